@@ -1,0 +1,159 @@
+import type { SqliteConnection, SqliteStatement, SqlParameter, SqlRow } from '../platform/sqlite'
+import { contractHasTable, type EditionContract } from './schema/contract'
+import type { NewRow, TableName } from './schema/rows'
+
+const MOST_STATEMENTS = 300
+
+/** The one handle on a group's books. Every read and write goes through the functions below. */
+export interface AppDatabase {
+  readonly connection: SqliteConnection
+  readonly contract: EditionContract
+  /** How many `inTransaction` calls are running; 0 outside. */
+  depth: number
+  /** Prepared statements by their text, the least recently used first. */
+  readonly statements: Map<string, SqliteStatement>
+  /** The insert that a table took last: rows of one kind come in runs. */
+  readonly inserts: Map<TableName, { columns: string[]; sql: string }>
+  /** What waits for the outermost commit. */
+  afterCommit: (() => void)[]
+}
+
+/** Closes the handle; nothing may use it afterwards. */
+export function disposeStatementCache(db: AppDatabase): void {
+  for (const statement of db.statements.values()) statement.finalize()
+  db.statements.clear()
+  db.connection.close()
+}
+
+export const hasContractTable = (db: AppDatabase, name: string): boolean =>
+  contractHasTable(db.contract, name)
+
+/** The prepared statement for exactly this text. */
+export function cachedStatement(db: AppDatabase, sql: string): SqliteStatement {
+  let statement = db.statements.get(sql)
+  if (statement) db.statements.delete(sql)
+  else {
+    if (db.statements.size >= MOST_STATEMENTS) {
+      const [oldestSql, oldest] = db.statements.entries().next().value!
+      db.statements.delete(oldestSql)
+      oldest.finalize()
+    }
+    statement = db.connection.prepare(sql)
+  }
+  db.statements.set(sql, statement)
+  return statement
+}
+
+/** Runs the statement and gives its rows; one without arguments is prepared for this once. */
+export function selectRows(db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): SqlRow[] {
+  if (values.length > 0) return cachedStatement(db, sql).all(values)
+  const statement = db.connection.prepare(sql)
+  try {
+    return statement.all(values)
+  } finally {
+    statement.finalize()
+  }
+}
+
+/** Every row, typed by the caller, who knows what the statement gives. */
+export const queryAll = <R = SqlRow>(db: AppDatabase, sql: string, values?: readonly SqlParameter[]): R[] =>
+  selectRows(db, sql, values) as R[]
+
+export const queryOne = <R = SqlRow>(
+  db: AppDatabase,
+  sql: string,
+  values?: readonly SqlParameter[],
+): R | undefined => selectRows(db, sql, values)[0] as R | undefined
+
+export function execute(db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): void {
+  if (values.length > 0) cachedStatement(db, sql).run(values)
+  else db.connection.exec(sql)
+}
+
+export function insertRow<T extends TableName>(db: AppDatabase, table: T, row: NewRow<T>): void {
+  const values = givenColumns(row)
+  const columns = Object.keys(values)
+  let insert = db.inserts.get(table)
+  if (!insert || !sameTexts(insert.columns, columns)) {
+    insert = { columns, sql: insertStatement(table, columns) }
+    db.inserts.set(table, insert)
+  }
+  cachedStatement(db, insert.sql).run(Object.values(values))
+}
+
+/** The condition has its own `?` marks; its values are bound after those of the columns. */
+export function updateRows<T extends TableName>(
+  db: AppDatabase,
+  table: T,
+  changes: Partial<NewRow<T>>,
+  condition: string,
+  conditionValues: readonly SqlParameter[],
+): void {
+  const values = givenColumns(changes)
+  const assignments = Object.keys(values).map(column => `"${column}" = ?`)
+  const sql = `UPDATE "${table}" SET ${assignments.join(', ')} WHERE ${condition}`
+  cachedStatement(db, sql).run([...Object.values(values), ...conditionValues])
+}
+
+/** One "?" per element, for the parentheses of an IN condition. */
+export const sqlPlaceholders = (values: readonly unknown[]): string => values.map(() => '?').join(', ')
+
+/**
+ * Runs the body as one piece: all of it is written, or nothing. Calls nest; an inner call that throws
+ * undoes only its own work when the outer one catches the error.
+ */
+export function inTransaction<R>(db: AppDatabase, body: () => R): R {
+  const depth = db.depth
+  const savepoint = `sp${depth}`
+  const waiting = db.afterCommit.length
+  db.connection.exec(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
+  let result: R
+  try {
+    db.depth = depth + 1
+    result = body()
+    db.connection.exec(depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
+  } catch (error) {
+    db.afterCommit.length = waiting
+    undo(db, depth, savepoint)
+    throw error
+  } finally {
+    db.depth = depth
+  }
+  if (depth === 0) for (const action of db.afterCommit.splice(0)) action()
+  return result
+}
+
+/** Runs the action once the outermost transaction is safely written, or never when it is undone. */
+export function afterCommit(db: AppDatabase, action: () => void): void {
+  if (db.depth === 0) action()
+  else db.afterCommit.push(action)
+}
+
+function undo(db: AppDatabase, depth: number, savepoint: string): void {
+  try {
+    db.connection.exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${savepoint}; RELEASE ${savepoint}`)
+  } catch {
+    // Some failures (a full disk) make SQLite roll back by itself: the first error is the one to tell.
+  }
+}
+
+function insertStatement(table: string, columns: string[]): string {
+  const names = columns.map(column => `"${column}"`).join(', ')
+  return `INSERT INTO "${table}" (${names}) VALUES (${sqlPlaceholders(columns)})`
+}
+
+/** A column given as `undefined` was left out: its default holds. */
+function givenColumns(row: object): Record<string, SqlParameter> {
+  const values = row as Record<string, SqlParameter>
+  for (const column in values) {
+    if (values[column] === undefined)
+      return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined))
+  }
+  return values
+}
+
+function sameTexts(a: string[], b: string[]): boolean {
+  if (a.length !== b.length) return false
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false
+  return true
+}

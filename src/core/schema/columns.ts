@@ -1,0 +1,64 @@
+/** The kinds of columns from which the tables are written; rows take their types from them. */
+export interface Column<Value, Given> {
+  type: 'TEXT' | 'INTEGER'
+  notNull: boolean
+  /** The default as SQL text. */
+  default?: string
+  /** The column's place in the primary key, from 1; 0 when it has none. */
+  key: number
+  /** Never set: they carry what the column reads as, and what an insert may give. */
+  value?: Value
+  given?: Given
+}
+
+type Text = Column<string, string>
+/** Flags are kept as 1 and 0 and may be written as booleans. */
+type Int = Column<number, number | boolean>
+type Maybe<C> = C extends Column<infer V, infer G> ? Column<V | null, G | null | undefined> : never
+type WithDefault<C> = C extends Column<infer V, infer G> ? Column<V, G | undefined> : never
+
+export const text: Text = { type: 'TEXT', notNull: true, key: 0 }
+export const int: Int = { type: 'INTEGER', notNull: true, key: 0 }
+export const textOrNull: Maybe<Text> = { type: 'TEXT', notNull: false, key: 0 }
+export const intOrNull: Maybe<Int> = { type: 'INTEGER', notNull: false, key: 0 }
+
+export const textOr = (value: string): WithDefault<Text> => ({
+  ...text,
+  default: `'${value.replaceAll("'", "''")}'`,
+})
+
+export const intOr = (value: number | boolean): WithDefault<Int> => ({ ...int, default: String(value) })
+
+export const key = <C extends Text | Int>(column: C, place = 1): C => ({ ...column, key: place })
+
+/** A running number that the database gives: never reused, so the order of rows is the order of events. */
+export const runningNumber: WithDefault<Int> = { ...int, key: 1 }
+
+export type Columns = Record<string, Column<unknown, unknown>>
+
+export interface TableOptions {
+  indexes?: Record<string, string>
+  /** The column that identifies a row on every device; "id" unless said otherwise. */
+  syncKey?: string
+  /** Only rows whose column has one of these values travel to other devices. */
+  syncFilter?: { column: string; values: readonly string[] }
+  /** How the sync engine merges a row that two devices changed. */
+  merge?: { terminal: { column: string; values: readonly string[] } }
+}
+
+export interface TableSpec<C extends Columns> extends TableOptions {
+  synced: boolean
+  columns: C
+}
+
+export const synced = <C extends Columns>(columns: C, options: TableOptions = {}): TableSpec<C> => ({
+  synced: true,
+  columns,
+  ...options,
+})
+
+export const local = <C extends Columns>(columns: C, options: TableOptions = {}): TableSpec<C> => ({
+  synced: false,
+  columns,
+  ...options,
+})

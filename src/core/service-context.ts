@@ -1,0 +1,41 @@
+import { AppError } from '../shared/errors'
+import { parseJsonIdList } from '../shared/json'
+import { type AppDatabase, queryOne } from './database'
+
+/** The signed-in officer as of signing in; later changes of the role do not reach it. */
+export interface SessionUser {
+  readonly id: string
+  readonly name: string
+  readonly roleName: string
+  readonly systemRole: string | null
+  readonly permissions: ReadonlySet<string>
+}
+
+/** On whose behalf a service works, and on which books. */
+export interface ServiceContext {
+  readonly db: AppDatabase
+  readonly user: SessionUser
+}
+
+export const userHasPermission = (user: SessionUser, key: string): boolean => user.permissions.has(key)
+
+export const hasPermission = (context: ServiceContext, key: string): boolean =>
+  userHasPermission(context.user, key)
+
+export function requirePermission(context: ServiceContext, key: string): void {
+  if (!hasPermission(context, key))
+    throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
+}
+
+export const requireReportsView = (context: ServiceContext): void =>
+  requirePermission(context, 'reports.view')
+
+/** The locations a user is limited to, or nothing for all of them. */
+export function userLocationScope(db: AppDatabase, userId: string): string[] | undefined {
+  const row = queryOne<{ json: string | null; sys: string | null }>(
+    db,
+    'SELECT u.location_ids_json AS json, r.system_role AS sys FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
+    [userId],
+  )
+  return row && row.sys !== 'OWNER' ? parseJsonIdList(row.json) : undefined
+}

@@ -1,0 +1,40 @@
+/** The group's rules saying no: the message is shown to the user as it stands. */
+export class AppError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    /** Technical information for "Detail teknis", never part of the message. */
+    readonly detail?: string,
+    /** What a form needs to point at the fault; crosses the door with the error. */
+    readonly data?: unknown,
+  ) {
+    super(message)
+    this.name = 'AppError'
+  }
+
+  override toString(): string {
+    return describeAppError(this)
+  }
+}
+
+/** A refused request to the server. */
+export class ApiError extends AppError {
+  constructor(
+    code: string,
+    message: string,
+    readonly status: number,
+    readonly body: Record<string, unknown>,
+  ) {
+    super(code, message)
+    this.name = 'ApiError'
+  }
+}
+
+export const newInvalidError = (message: string) => new AppError('INVALID', message)
+
+export const newNotFoundError = (thing: string) => new AppError('NOT_FOUND', `${thing} tidak ditemukan`)
+
+export function describeAppError(error: AppError): string {
+  const text = `${error.code}: ${error.message}`
+  return error.detail ? `${text} [${error.detail}]` : text
+}
