@@ -1,3 +1,4 @@
+import type { FileStore } from '../platform/files'
 import { AppError } from '../shared/errors'
 import { parseJsonIdList } from '../shared/json'
 import { type AppDatabase, queryOne } from './database'
@@ -14,7 +15,10 @@ export interface SessionUser {
 /** On whose behalf a service works, and on which books. */
 export interface ServiceContext {
   readonly db: AppDatabase
+  readonly files: FileStore
   readonly user: SessionUser
+  /** Tells the person who waits how far long work has come. */
+  readonly progress: (done: number, total: number) => void
 }
 
 export const userHasPermission = (user: SessionUser, key: string): boolean => user.permissions.has(key)

@@ -1,0 +1,20 @@
+import { billLineKinds, billPaymentMethods } from '../../shared/labels/billing'
+
+/** What bills of every kind have in common. */
+export const billing = {
+  /** The settings key under which a group keeps its own values over `defaultSettings`. */
+  setting: 'billing',
+  defaultSettings: {
+    reminderSteps: [-3, 0, 1, 7],
+    leaseEndReminderDays: 30,
+    receiptFooter: '',
+    stampDutyThresholdIdr: 5_000_000,
+  },
+  paymentMethods: billPaymentMethods,
+  lineKinds: billLineKinds,
+  receipt: {
+    prefix: 'KWT',
+    stampDutyThresholdIdr: 5_000_000,
+    stampDutyNote: 'Untuk nilai di atas Rp5 juta, tempelkan meterai Rp10.000 pada kuitansi cetak.',
+  },
+} as const

@@ -1,0 +1,24 @@
+import type { AppDatabase } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { type GroupKind, type GroupKindWords, groupKindEntry } from '../../shared/group-kinds'
+import { loadDuesSettings } from './settings'
+
+/** The kind that the group chose for its main books. */
+export const storedGroupKind = (db: AppDatabase): GroupKind | undefined => loadDuesSettings(db).groupKind
+
+export const arisanGroupLocationId = (db: AppDatabase): string | undefined =>
+  loadDuesSettings(db).arisanGroup?.id
+
+/** Whether this phone is working in the books of the group's arisan. */
+export function isArisanGroupLocation(db: AppDatabase): boolean {
+  const id = arisanGroupLocationId(db)
+  return id !== undefined && id === requireStoreLocationId(db)
+}
+
+export const currentGroupKind = (db: AppDatabase): GroupKind =>
+  isArisanGroupLocation(db) ? 'ARISAN' : (storedGroupKind(db) ?? 'LINGKUNGAN')
+
+/** What the group calls its members, payers, blocks and itself. */
+export const groupKindWords = (db: AppDatabase): GroupKindWords => groupKindEntry(currentGroupKind(db)).words
+
+export const duesTitle = (db: AppDatabase): string => `Vivov ${groupKindWords(db).payer.toLowerCase()}`

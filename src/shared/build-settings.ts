@@ -1,0 +1,18 @@
+/**
+ * What the maker fills in for a build: set the VITE_… variable when building. The values here lead nowhere,
+ * so that a build without them reaches nobody by accident.
+ */
+const given: Record<string, string | undefined> = import.meta.env ?? {} // plain Node has no import.meta.env
+
+export const buildSettings = {
+  apiBaseAddress: given.VITE_API_BASE_ADDRESS || 'https://api.lumeka.example',
+  /** The folder with the packages of this edition. */
+  downloadBaseAddress: given.VITE_DOWNLOAD_BASE_ADDRESS || 'https://unduh.lumeka.example/android/vivov',
+  /** Public pages: terms, privacy, listed businesses. */
+  websiteAddress: given.VITE_WEBSITE_ADDRESS || 'https://lumeka.example',
+  /** How texts call the public directory of listed businesses. */
+  directorySiteName: given.VITE_DIRECTORY_SITE_NAME || 'lumeka.example',
+  /** Digits with the country code, without "+". */
+  supportWhatsApp: given.VITE_SUPPORT_WHATSAPP || '6280000000000',
+  slogan: given.VITE_SLOGAN || 'Iuran dan kas kelompok, rapi dan terbuka',
+} as const

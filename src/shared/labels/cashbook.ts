@@ -1,0 +1,49 @@
+export const expenseCategories = [
+  { code: 'GAJI_SATPAM', label: 'Gaji satpam' },
+  { code: 'PETUGAS_SAMPAH', label: 'Petugas sampah' },
+  { code: 'LISTRIK', label: 'Listrik pos ronda' },
+  { code: 'PERBAIKAN', label: 'Perbaikan' },
+  { code: 'KONSUMSI', label: 'Konsumsi rapat' },
+  { code: 'SANTUNAN', label: 'Santunan' },
+  { code: 'SERAH_ARISAN', label: 'Serah dana arisan' },
+  { code: 'LAIN', label: 'Lain-lain' },
+] as const
+
+export type ExpenseCategory = (typeof expenseCategories)[number]['code']
+
+export const incomeKinds = [
+  { code: 'SUMBANGAN', label: 'Sumbangan' },
+  { code: 'SEWA_ALAT', label: 'Sewa tenda dan kursi' },
+  { code: 'BAZAR', label: 'Hasil bazar' },
+  { code: 'BUNGA_BANK', label: 'Bunga bank' },
+  { code: 'LAIN', label: 'Lain-lain' },
+] as const
+
+export type IncomeKind = (typeof incomeKinds)[number]['code']
+
+export const fundKinds = [
+  { code: 'UMUM', label: 'Kas umum' },
+  { code: 'TERIKAT', label: 'Dana dengan tujuan tertentu' },
+  { code: 'ARISAN', label: 'Dana arisan' },
+] as const
+
+export type FundKind = (typeof fundKinds)[number]['code']
+
+/** Donation boxes. */
+export const boxes = [
+  { code: 'JUMAT', label: 'Kotak Jumat' },
+  { code: 'KELILING', label: 'Kotak keliling' },
+  { code: 'HARIAN', label: 'Kotak harian' },
+  { code: 'KENCLENG', label: 'Kencleng' },
+  { code: 'IBADAH_MINGGU', label: 'Kotak ibadah Minggu' },
+] as const
+
+export type BoxCode = (typeof boxes)[number]['code']
+
+export const boxTexts = {
+  twoPeople: 'Kotak amal dihitung dua orang: penghitung dan saksi.',
+  locked: 'Hitungan kotak amal tidak bisa diubah sesudah disimpan. Bila salah, catat koreksi dengan alasan.',
+} as const
+
+/** Shown for a collector to whom no blocks were given. */
+export const noBlocksNote = 'Belum dibatasi: Penagih melihat semua blok.'

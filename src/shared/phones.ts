@@ -1,0 +1,15 @@
+const separators = /[ \t\n\v\f\r().-]/g
+
+/** Indonesian numbers however they are written, as "+62…"; none for anything else. */
+export function normalizePhoneIntl(phone: string | null | undefined): string | undefined {
+  const written = (phone ?? '').replace(separators, '')
+  const national = /^(?:\+?62|0|(?=8))([1-9]\d{7,11})$/.exec(written)
+  return national ? `+62${national[1]}` : undefined
+}
+
+/** Only the digits, in the form people dial at home: "0812…". */
+export function normalizePhoneLocal(phone: string | null | undefined): string {
+  const digits = (phone ?? '').replace(/\D/g, '')
+  if (digits.startsWith('62')) return `0${digits.slice(2)}`
+  return digits.startsWith('8') ? `0${digits}` : digits
+}

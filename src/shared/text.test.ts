@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { compareNatural } from './text'
+
+test('orders as people count', () => {
+  const ordered = [
+    '',
+    '7B',
+    'A',
+    'A007',
+    'A7',
+    'A7-1',
+    'Blok 2',
+    'blok 2',
+    'Blok 10',
+    'X99999999999999999998',
+    'X99999999999999999999',
+  ]
+  expect([...ordered].reverse().sort(compareNatural)).toEqual(ordered)
+})

@@ -1,0 +1,36 @@
+const runs = /\d+|\D+/g
+
+/** Orders as people count: "Blok 2" before "Blok 10", and "blok 2" beside "Blok 2". */
+export function compareNatural(a: string, b: string): number {
+  const runsOfA = a.toUpperCase().match(runs) ?? []
+  const runsOfB = b.toUpperCase().match(runs) ?? []
+  const shared = Math.min(runsOfA.length, runsOfB.length)
+  for (let i = 0; i < shared; i++) {
+    const order = compareRuns(runsOfA[i], runsOfB[i])
+    if (order !== 0) return order
+  }
+  return runsOfA.length - runsOfB.length || compareByCodeUnits(a, b)
+}
+
+function compareRuns(a: string, b: string): number {
+  const aIsNumber = startsWithDigit(a)
+  if (aIsNumber !== startsWithDigit(b)) return aIsNumber ? -1 : 1
+  return aIsNumber ? compareDigits(a, b) : compareByCodeUnits(a, b)
+}
+
+/** Works for numbers of any length: without leading zeros the longer one is greater. */
+function compareDigits(a: string, b: string): number {
+  const digitsOfA = a.replace(/^0+/, '')
+  const digitsOfB = b.replace(/^0+/, '')
+  return digitsOfA.length - digitsOfB.length || compareByCodeUnits(digitsOfA, digitsOfB)
+}
+
+/** The order of the database, unlike `localeCompare`. */
+export function compareByCodeUnits(a: string, b: string): number {
+  if (a === b) return 0
+  return a < b ? -1 : 1
+}
+
+function startsWithDigit(run: string): boolean {
+  return run[0] >= '0' && run[0] <= '9'
+}
