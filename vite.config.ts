@@ -6,7 +6,9 @@ import { defineConfig } from 'vite'
 // Tests run where the groups live: a day that begins at midnight there is still yesterday in UTC.
 if (process.env.VITEST) process.env.TZ = 'Asia/Jakarta'
 
-const sqliteEntry = fileURLToPath(new URL('./node_modules/@sqlite.org/sqlite-wasm/dist/index.mjs', import.meta.url))
+const sqliteEntry = fileURLToPath(
+  new URL('./node_modules/@sqlite.org/sqlite-wasm/dist/index.mjs', import.meta.url),
+)
 
 export default defineConfig({
   plugins: [react()],

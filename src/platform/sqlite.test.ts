@@ -38,3 +38,22 @@ test('an error keeps the message and the extended code, and the statement stays 
   insert.run(['2'])
   expect(db.totalChanges()).toBe(2)
 })
+
+test('a full device is told to the person, and the database goes on', () => {
+  const db = connect(sqlite, ':memory:')
+  db.exec('CREATE TABLE t (a); PRAGMA max_page_count = 4')
+  const insert = db.prepare('INSERT INTO t VALUES (?)')
+  expect(() => insert.run(['x'.repeat(50_000)])).toThrow(expect.objectContaining({ code: 'STORAGE_FAILED' }))
+  insert.run(['y'])
+  expect(db.prepare('SELECT a FROM t').all([])).toEqual([{ a: 'y' }])
+})
+
+test('closing ends the statements too', () => {
+  const db = connect(sqlite, ':memory:')
+  const statement = db.prepare('SELECT 1')
+  db.close()
+  db.close()
+  statement.finalize()
+  expect(() => statement.all([])).toThrow('sudah ditutup')
+  expect(() => db.exec('SELECT 1')).toThrow('closed')
+})

@@ -1,4 +1,5 @@
 import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import { AppError } from '../shared/errors'
 
 export type SqlValue = number | string | Uint8Array | null
 export type SqlParameter = SqlValue | boolean | undefined
@@ -30,6 +31,19 @@ export class SqliteError extends Error {
   }
 }
 
+/** A device that can't store is no fault of the program: the person can mend it. */
+export function engineError(code: number, message: string): Error {
+  // Browsers report a full device as a failed write.
+  const isStorage = [IO_ERROR, FULL].includes(code % 256)
+  return isStorage
+    ? new AppError(
+        'STORAGE_FAILED',
+        'Penyimpanan HP ini penuh atau bermasalah. Kosongkan ruang, lalu coba lagi.',
+        message,
+      )
+    : new SqliteError(code, message)
+}
+
 type WasmInstantiate = (
   imports: WebAssembly.Imports,
   done: (instance: WebAssembly.Instance) => void,
@@ -54,6 +68,8 @@ export function loadSqlite(wasmFile?: BufferSource): Promise<Sqlite3Static> {
 
 type Pointer = number
 const OK = 0
+const IO_ERROR = 10
+const FULL = 13
 const ROW = 100
 const DONE = 101
 const INTEGER = 1
@@ -128,10 +144,7 @@ export function connect(sqlite: Sqlite3Static, path: string, vfs?: string): Sqli
 
   function fail(code: number): never {
     if (!db) throw new SqliteError(code, 'database is closed')
-    throw new SqliteError(
-      capi.sqlite3_extended_errcode(db as never) || code,
-      capi.sqlite3_errmsg(db as never),
-    )
+    throw engineError(capi.sqlite3_extended_errcode(db as never) || code, capi.sqlite3_errmsg(db as never))
   }
 
   function scratchFor(bytes: number): Pointer {

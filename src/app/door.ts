@@ -1,0 +1,34 @@
+import type { ServiceContext } from '../core/service-context'
+import type { AppEnv } from './environment'
+
+/** One thing that screens may ask of a feature. */
+export interface Entry<Kind extends 'read' | 'write', Args extends unknown[], Result> {
+  readonly kind: Kind
+  /** Whether it also answers while nobody is signed in. */
+  readonly open: boolean
+  readonly service: (context: never, ...args: Args) => Result
+}
+
+export type Door = Record<string, Entry<'read' | 'write', never[], unknown>>
+
+type Service<Context, Args extends unknown[], Result> = (context: Context, ...args: Args) => Result
+
+function entries<Kind extends 'read' | 'write'>(kind: Kind) {
+  /** The service of a signed-in officer. */
+  const signedIn = <Args extends unknown[], Result>(
+    service: Service<ServiceContext, Args, Result>,
+  ): Entry<Kind, Args, Result> => ({ kind, open: false, service })
+
+  /** A service that also runs while nobody is signed in; it gets the whole environment. */
+  const open = <Args extends unknown[], Result>(
+    service: Service<AppEnv, Args, Result>,
+  ): Entry<Kind, Args, Result> => ({ kind, open: true, service })
+
+  return Object.assign(signedIn, { open })
+}
+
+/** A question: screens show its answer and ask again when data changed. */
+export const read = entries('read')
+
+/** An action. */
+export const write = entries('write')

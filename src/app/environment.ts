@@ -1,0 +1,28 @@
+import type { ApiAccess } from '../core/api-client'
+import type { AppDatabase } from '../core/database'
+import type { DeviceIdentity } from '../core/device-identity'
+import type { ServiceContext, SessionUser } from '../core/service-context'
+import type { SealedValues } from '../platform/device-values'
+import type { FileStore } from '../platform/files'
+import type { DeviceStorage } from '../platform/storage'
+import { AppError } from '../shared/errors'
+
+/** What the worker holds while it runs: the books, the device and the signed-in officer. */
+export interface AppEnv {
+  readonly db: AppDatabase
+  readonly storage: DeviceStorage
+  readonly files: FileStore
+  readonly secrets: SealedValues
+  readonly deviceIdentity: DeviceIdentity
+  readonly apiAccess: ApiAccess
+  session: SessionUser | undefined
+}
+
+/** The context of a service for the signed-in officer. */
+export function requireServiceContext(
+  env: AppEnv,
+  progress: ServiceContext['progress'] = () => {},
+): ServiceContext {
+  if (!env.session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
+  return { db: env.db, files: env.files, user: env.session, progress }
+}

@@ -1,0 +1,60 @@
+import { noColumns, type TabularRow } from './tabular-row'
+
+const delimiters = [',', ';', '\t']
+
+/** What occurs most often in the first line; the comma when it is even. */
+export function detectCsvDelimiter(text: string): string {
+  const firstLine = text.split('\n', 1)[0]
+  const counts = delimiters.map(delimiter => firstLine.split(delimiter).length)
+  return delimiters[counts.indexOf(Math.max(...counts))]
+}
+
+export function parseCsvRows(text: string): TabularRow[] {
+  const source = text.replace(/^\uFEFF/, '')
+  const delimiter = detectCsvDelimiter(source)
+  const plainText = new RegExp(`[^${delimiter}\\r\\n]+`, 'y')
+  const rows: TabularRow[] = []
+  let cells: string[] = []
+  let field = ''
+  let line = 1
+  let rowNumber = 1
+
+  const endRow = () => {
+    rows.push({ rowNumber, cells: [...cells, field], numericCells: noColumns, dateCells: noColumns })
+    cells = []
+    field = ''
+  }
+
+  for (let at = 0; at < source.length; ) {
+    const char = source[at]
+    if (char === '"' && field === '') {
+      const end = closingQuote(source, at + 1)
+      const quoted = source.slice(at + 1, end)
+      field = quoted.replaceAll('""', '"')
+      line += quoted.split('\n').length - 1
+      at = end + 1
+    } else if (char === delimiter) {
+      cells.push(field)
+      field = ''
+      at++
+    } else if (char === '\n' || char === '\r') {
+      endRow()
+      at += source.startsWith('\r\n', at) ? 2 : 1
+      line++
+      rowNumber = line
+    } else {
+      plainText.lastIndex = at
+      field += plainText.exec(source)?.[0]
+      at = plainText.lastIndex
+    }
+  }
+  if (field !== '' || cells.length > 0) endRow()
+  return rows
+}
+
+/** Where the quoted part ends: a doubled quote stands for one in the text. */
+function closingQuote(text: string, from: number): number {
+  let at = text.indexOf('"', from)
+  while (at !== -1 && text[at + 1] === '"') at = text.indexOf('"', at + 2)
+  return at === -1 ? text.length : at
+}

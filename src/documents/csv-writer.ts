@@ -1,0 +1,21 @@
+export type CsvCell = string | number
+
+/** For other programs: with commas. */
+export const buildExportCsv = (rows: readonly CsvCell[][]): string => joinRows(rows, csvExportCell, ',')
+
+/** For people to fill in: a spreadsheet program set to Indonesian, where the comma is the decimal sign, splits it at semicolons and needs the byte-order mark to see the encoding. */
+export const buildTemplateCsv = (rows: readonly CsvCell[][]): string =>
+  `\uFEFF${joinRows(rows, csvTemplateCell, ';')}`
+
+export const csvExportCell = (value: CsvCell): string => quoteWhen(/[",\r\n]/, value)
+
+export const csvTemplateCell = (value: CsvCell): string => quoteWhen(/[";\r\n]/, value)
+
+function joinRows(rows: readonly CsvCell[][], cell: (value: CsvCell) => string, delimiter: string): string {
+  return `${rows.map(row => row.map(cell).join(delimiter)).join('\r\n')}\r\n`
+}
+
+function quoteWhen(special: RegExp, value: CsvCell): string {
+  const text = String(value)
+  return special.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+}

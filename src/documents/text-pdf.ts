@@ -1,0 +1,111 @@
+import { drawChart, type PdfBarChart } from './pdf-chart'
+import { buildPdfFile } from './pdf-file'
+import {
+  a4,
+  a5,
+  drawPdfRule,
+  drawPdfText,
+  ensureRoom,
+  fonts,
+  lineHeight,
+  margin,
+  type PdfHeader,
+  type PdfLayout,
+  startPdfPage,
+  textCommand,
+  textWidth,
+} from './pdf-page'
+
+/** A line of text, or a thin rule, or a gap. */
+export interface PdfLine {
+  readonly rule?: boolean
+  readonly spacer?: boolean
+  readonly leftText?: string
+  /** Ends at the right margin: amounts, as a rule. */
+  readonly rightText?: string
+  readonly bold?: boolean
+  /** In characters. */
+  readonly indent?: number
+}
+
+export interface TextPdf extends PdfHeader {
+  readonly lines: readonly PdfLine[]
+  readonly chart?: PdfBarChart
+  /** Who signs at the end, each in a box of their own. */
+  readonly signers?: readonly string[]
+  readonly footer?: string
+  /** On half the paper, for receipts. */
+  readonly compact?: boolean
+}
+
+export function buildTextPdf(document: TextPdf): Uint8Array<ArrayBuffer> {
+  const { lines, chart, signers = [], footer, compact } = document
+  const layout: PdfLayout = { format: compact ? a5 : a4, header: document, pages: [], y: 0 }
+  startPdfPage(layout)
+  for (const line of lines) drawLine(layout, line)
+  if (chart && chart.bars.length > 0) drawChart(layout, chart)
+  if (signers.length > 0) drawSignatureBoxes(layout, signers)
+  return buildPdfFile(footer ? withFooter(layout.pages, footer) : layout.pages, layout.format)
+}
+
+function drawLine(layout: PdfLayout, line: PdfLine): void {
+  const { format } = layout
+  const height = lineHeight(format)
+  ensureRoom(layout, height)
+  if (line.rule) {
+    drawPdfRule(layout, margin, format.width - margin, layout.y + 0.35 * format.fontSize, 0.4)
+  }
+  if (line.rule || line.spacer) {
+    layout.y -= 0.6 * height
+    return
+  }
+  drawLineText(layout, line)
+  layout.y -= height
+}
+
+function drawLineText(layout: PdfLayout, { leftText = '', rightText = '', bold, indent = 0 }: PdfLine): void {
+  const { format, y } = layout
+  const font = bold ? fonts.monoBold : fonts.mono
+  const characterWidth = 0.6 * format.fontSize
+  const rightLength = characterCount(rightText)
+  const room =
+    Math.floor(textWidth(format) / characterWidth) - indent - (rightLength > 0 ? rightLength + 2 : 0)
+  drawPdfText(layout, font, format.fontSize, margin + indent * characterWidth, y, shorten(leftText, room))
+  if (rightLength > 0) {
+    const x = format.width - margin - rightLength * characterWidth
+    drawPdfText(layout, font, format.fontSize, x, y, rightText)
+  }
+}
+
+/** Each code point is drawn as one character. */
+const characterCount = (text: string): number => Array.from(text).length
+
+function shorten(text: string, room: number): string {
+  if (characterCount(text) <= room) return text
+  return room < 4
+    ? ''
+    : `${Array.from(text)
+        .slice(0, room - 1)
+        .join('')}.`
+}
+
+function drawSignatureBoxes(layout: PdfLayout, signers: readonly string[]): void {
+  const { fontSize } = layout.format
+  ensureRoom(layout, 90)
+  layout.y -= 10
+  const slot = textWidth(layout.format) / signers.length
+  signers.forEach((signer, index) => {
+    const start = margin + index * slot
+    const x = start + 6
+    drawPdfText(layout, fonts.sans, fontSize, x, layout.y, signer)
+    drawPdfRule(layout, x, start + slot - 18, layout.y - 58, 0.6)
+    drawPdfText(layout, fonts.sans, fontSize - 1.5, x, layout.y - 70, 'Nama dan tanda tangan')
+  })
+}
+
+function withFooter(pages: readonly string[], footer: string): string[] {
+  return pages.map((content, index) => {
+    const pageNumber = pages.length > 1 ? `  ·  Halaman ${index + 1} dari ${pages.length}` : ''
+    return `${content}${textCommand(fonts.sans, 7.5, margin, 30, footer + pageNumber)}\n`
+  })
+}

@@ -1,0 +1,29 @@
+import CssBaseline from '@mui/material/CssBaseline'
+import { ThemeProvider } from '@mui/material/styles'
+import type { ReactNode } from 'react'
+import { LongWork, type Progress } from './long-work'
+import { MessageBar } from './message-bar'
+import { PageStack } from './stack'
+import { buildAppTheme } from './theme'
+
+const appTheme = buildAppTheme()
+
+interface AppFrameProps {
+  /** First screen and user: when one of them changes, all open pages close. */
+  pagesKey: string
+  progress?: Progress
+  theme?: typeof appTheme
+  children: ReactNode
+}
+
+/** What stands around every page: colours, the stack, messages and the progress of long work. */
+export function AppFrame({ pagesKey, progress, theme = appTheme, children }: AppFrameProps) {
+  return (
+    <ThemeProvider theme={theme}>
+      <CssBaseline />
+      <PageStack key={pagesKey}>{children}</PageStack>
+      <MessageBar />
+      <LongWork progress={progress} />
+    </ThemeProvider>
+  )
+}

@@ -1,0 +1,94 @@
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { DialogFrame } from './dialog-frame'
+import { PinField, TextField } from './fields/text-field'
+import { type Close, push } from './stack'
+
+/** What a second officer types on the same phone to consent. The PIN is passed on as typed. */
+export interface ApprovalCredentials {
+  username: string
+  pin: string
+}
+
+export const noCredentials: ApprovalCredentials = { username: '', pin: '' }
+
+interface ApprovalFieldsProps {
+  approver: 'Ketua' | 'supervisor'
+  value: ApprovalCredentials
+  onChange: (value: ApprovalCredentials) => void
+  /** The fields carry it with "-user" and "-pin-field". */
+  testId?: string
+}
+
+/** Username and hidden PIN of a second officer, to stand in a dialog or among a form's own fields. */
+export function ApprovalFields({ approver, value, onChange, testId }: ApprovalFieldsProps) {
+  return (
+    <>
+      <TextField
+        label={`Username ${approver}`}
+        value={value.username}
+        onChange={username => onChange({ ...value, username })}
+        kind="code"
+        testId={testId && `${testId}-user`}
+      />
+      <PinField
+        label={`PIN ${approver}`}
+        value={value.pin}
+        onChange={pin => onChange({ ...value, pin })}
+        testId={testId && `${testId}-pin-field`}
+      />
+    </>
+  )
+}
+
+/** Asks the chair to consent on this phone; none when it was left. */
+export function askKetuaApproval(message: string, confirmLabel = 'Setujui') {
+  return push<ApprovalCredentials>(close => (
+    <ChairApprovalDialog message={message} confirmLabel={confirmLabel} close={close} />
+  ))
+}
+
+interface ChairApprovalDialogProps {
+  message: string
+  confirmLabel: string
+  close: Close<ApprovalCredentials>
+}
+
+function ChairApprovalDialog({ message, confirmLabel, close }: ChairApprovalDialogProps) {
+  const [credentials, setCredentials] = useState(noCredentials)
+  return (
+    <DialogFrame
+      title="Persetujuan Ketua"
+      confirmLabel={confirmLabel}
+      confirmTestId="ketua-ok"
+      onConfirm={() => close(credentials)}
+      onCancel={close}
+      testId="ketua-pin"
+    >
+      {message}
+      <ApprovalFields approver="Ketua" value={credentials} onChange={setCredentials} testId="ketua" />
+    </DialogFrame>
+  )
+}
+
+interface SupervisorApprovalProps {
+  /** Why the person signed in may not do it alone. */
+  reason: string
+  value: ApprovalCredentials
+  onChange: (value: ApprovalCredentials) => void
+}
+
+/** Stands below a form's own fields when its action needs a supervisor. */
+export function SupervisorApproval({ reason, value, onChange }: SupervisorApprovalProps) {
+  return (
+    <>
+      <div>
+        <Typography variant="subtitle1">Persetujuan supervisor</Typography>
+        <Typography color="textSecondary">
+          {reason} Minta supervisor mengisi username dan PIN-nya di sini.
+        </Typography>
+      </div>
+      <ApprovalFields approver="supervisor" value={value} onChange={onChange} />
+    </>
+  )
+}

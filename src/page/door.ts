@@ -1,0 +1,102 @@
+import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
+import { startTransition, useDeferredValue, useMemo, useRef, useState } from 'react'
+import type { Entry } from '../app/door'
+import type { Doors } from '../doors'
+import { line } from './line'
+import { showErrorSnackbar, showInfoSnackbar } from './messages'
+
+type Feature = keyof Doors
+type Named<F extends Feature, Kind extends 'read' | 'write'> = {
+  [E in keyof Doors[F]]: Doors[F][E] extends Entry<Kind, never, unknown> ? E : never
+}[keyof Doors[F]] &
+  string
+type Args<F extends Feature, E extends keyof Doors[F]> =
+  Doors[F][E] extends Entry<'read' | 'write', infer A, unknown> ? A : never
+/** What an entry answers, as it arrives on the page. */
+export type Answer<F extends Feature, E extends keyof Doors[F]> =
+  Doors[F][E] extends Entry<'read' | 'write', never, infer R> ? Awaited<R> : never
+
+type Question = [feature: string, entry: string, args: unknown[]]
+
+/** The answers on screen. The worker is on this device: no network is needed, and nothing grows old by itself. */
+export const answers = new QueryClient({
+  defaultOptions: { queries: { networkMode: 'always', retry: false, staleTime: Number.POSITIVE_INFINITY } },
+})
+
+let refreshing: Promise<unknown> = Promise.resolve()
+
+/** Drops the answers that nobody shows and asks the others again. */
+export function refreshAnswers() {
+  answers.removeQueries({ type: 'inactive' })
+  refreshing = answers.invalidateQueries()
+}
+
+/** Asks once, outside of what is on screen: for a tap that needs an answer. */
+export const ask = <F extends Feature, E extends Named<F, 'read'>>(
+  feature: F,
+  entry: E,
+  ...args: Args<F, E>
+) => line().ask(feature, entry, args) as Promise<Answer<F, E>>
+
+/** The answer to a question, kept fresh while it is on screen. */
+export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
+  feature: F,
+  entry: E,
+  ...args: Args<F, E>
+): Answer<F, E> {
+  // Deferred on both ways: while new arguments wait for their answer, and while what a new answer brings onto
+  // the screen waits for its own, the old picture stays.
+  const question = useDeferredValue(useSame<Question>([feature, entry, args]))
+  const { data } = useSuspenseQuery(
+    { queryKey: question, queryFn: async () => (await line().ask(...question)) ?? null },
+    answers,
+  )
+  return useDeferredValue(data) as Answer<F, E>
+}
+
+/** Keeps the first of several equal values, so that React sees no change where there is none. */
+function useSame<T>(value: T): T {
+  const key = hashKey([value])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the value
+  return useMemo(() => value, [key])
+}
+
+interface ActionOptions<Result> {
+  /** What to say after success. */
+  done?: string | ((result: Result) => string | undefined)
+  /** Runs after success, when the fresh answers are on screen. */
+  then?: (result: Result) => void
+  /** Takes an error that belongs into the form; answers whether it did. */
+  failed?: (error: unknown) => boolean
+}
+
+/** An action with everything that belongs to a tap: errors are shown, and a second tap does nothing. */
+export function useAction<F extends Feature, E extends Named<F, 'write'>>(
+  feature: F,
+  entry: E,
+  { done, then, failed }: ActionOptions<Answer<F, E>> = {},
+) {
+  const running = useRef(false)
+  const [busy, setBusy] = useState(false)
+
+  async function run(...args: Args<F, E>): Promise<Answer<F, E> | undefined> {
+    if (running.current) return undefined
+    running.current = true
+    setBusy(true)
+    try {
+      const result = (await line().ask(feature, entry, args)) as Answer<F, E>
+      await refreshing
+      const message = typeof done === 'function' ? done(result) : done
+      if (message) showInfoSnackbar(message)
+      startTransition(() => then?.(result))
+      return result
+    } catch (error) {
+      if (!failed?.(error)) showErrorSnackbar(error)
+      return undefined
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+  return Object.assign(run, { busy })
+}

@@ -1,0 +1,121 @@
+import CheckBoxIcon from '@mui/icons-material/CheckBox'
+import CheckBoxOutlineBlankIcon from '@mui/icons-material/CheckBoxOutlineBlank'
+import Box from '@mui/material/Box'
+import Chip from '@mui/material/Chip'
+import type { ReactElement, ReactNode } from 'react'
+import { useChoice } from './choice'
+
+export interface ChoiceOption<Value extends string = string> {
+  value: Value
+  label: string
+}
+
+interface ChipRowProps<Value extends string> {
+  options: readonly ChoiceOption<Value>[]
+  /** What is chosen here, for screen readers; most rows stand under a heading that says it to the others. */
+  label?: string
+  /** Each chip carries it with "-" and its value. */
+  testId?: string
+}
+
+interface ChoiceChipRowProps<Value extends string> extends ChipRowProps<Value> {
+  value: Value | null
+  /** Also called for the chip that is already chosen, so that a filter can be lifted by a second tap. */
+  onChange: (value: Value) => void
+}
+
+/** One choice of a few, all in sight. */
+export function ChoiceChipRow<Value extends string>(props: ChoiceChipRowProps<Value>) {
+  const [chosen, choose] = useChoice(props.value, props.onChange as (value: Value | null) => void)
+  return (
+    <ChipRow label={props.label}>
+      {props.options.map(({ value, label }) => (
+        <ToggleChip
+          key={value}
+          label={label}
+          selected={value === chosen}
+          onClick={() => choose(value)}
+          testId={props.testId && `${props.testId}-${value}`}
+        />
+      ))}
+    </ChipRow>
+  )
+}
+
+interface ManyChoiceChipRowProps<Value extends string> extends ChipRowProps<Value> {
+  value: readonly Value[]
+  onChange: (value: Value[]) => void
+}
+
+/** Any number of choices; each chip carries a box to tick. */
+export function ManyChoiceChipRow<Value extends string>(props: ManyChoiceChipRowProps<Value>) {
+  const [chosen, choose] = useChoice<readonly Value[]>(props.value, next => props.onChange([...next]))
+  const toggle = (value: Value) =>
+    choose(chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value])
+  return (
+    <ChipRow label={props.label}>
+      {props.options.map(({ value, label }) => (
+        <TickChip
+          key={value}
+          label={label}
+          selected={chosen.includes(value)}
+          onClick={() => toggle(value)}
+          testId={props.testId && `${props.testId}-${value}`}
+        />
+      ))}
+    </ChipRow>
+  )
+}
+
+interface FilterChipProps {
+  label: string
+  value: boolean
+  onChange: (value: boolean) => void
+  testId?: string
+}
+
+/** A single filter that is on or off: "Tampilkan yang pindah / berhenti". */
+export function FilterChip({ label, value, onChange, testId }: FilterChipProps) {
+  const [on, setOn] = useChoice(value, onChange)
+  return <TickChip label={label} selected={on} onClick={() => setOn(!on)} testId={testId} />
+}
+
+function ChipRow({ label, children }: { label?: string; children: ReactNode }) {
+  return (
+    <Box role="group" aria-label={label} sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, py: 0.5 }}>
+      {children}
+    </Box>
+  )
+}
+
+interface ToggleChipProps {
+  label: string
+  selected: boolean
+  onClick: () => void
+  icon?: ReactElement
+  testId?: string
+}
+
+function TickChip(props: ToggleChipProps) {
+  return <ToggleChip {...props} icon={props.selected ? <CheckBoxIcon /> : <CheckBoxOutlineBlankIcon />} />
+}
+
+function ToggleChip({ label, selected, onClick, icon, testId }: ToggleChipProps) {
+  return (
+    <Chip
+      label={label}
+      icon={icon}
+      onClick={onClick}
+      color={selected ? 'primary' : 'default'}
+      aria-pressed={selected}
+      data-testid={testId}
+      sx={{
+        height: 'auto',
+        minHeight: 40,
+        alignSelf: 'flex-start', // a filter that stands alone in the column
+        ...(!selected && { bgcolor: 'secondary.container', '&:hover': { bgcolor: 'secondary.container' } }),
+        '& .MuiChip-label': { whiteSpace: 'normal', py: 0.75 },
+      }}
+    />
+  )
+}

@@ -1,0 +1,34 @@
+import CalendarIcon from '@mui/icons-material/CalendarMonthOutlined'
+import { formatLongDateId } from '../../shared/dates'
+import type { DayRange } from './calendar'
+import { pickDay } from './day-sheet'
+import { FieldButton, type PickedFieldProps } from './field-button'
+
+interface DateFieldProps extends PickedFieldProps, DayRange {
+  /** "2024-03-05"; none while no day is chosen. */
+  value: string | null
+  onChange: (day: string) => void
+}
+
+export function DateField({
+  value,
+  onChange,
+  first,
+  last,
+  hint = 'Pilih tanggal',
+  ...field
+}: DateFieldProps) {
+  const pick = async () => {
+    const day = await pickDay(field.label, { value, first, last })
+    if (day) onChange(day)
+  }
+  return (
+    <FieldButton
+      {...field}
+      hint={hint}
+      text={value ? formatLongDateId(value) : undefined}
+      icon={<CalendarIcon />}
+      onClick={pick}
+    />
+  )
+}

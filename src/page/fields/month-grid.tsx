@@ -1,0 +1,49 @@
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import { useState } from 'react'
+import { monthAbbreviations, padTwo } from '../../shared/dates'
+import { formatPeriodLabel } from '../../shared/periods'
+import { BackForward } from './back-forward'
+import { type DayRange, isInRange } from './calendar'
+
+interface MonthGridProps {
+  /** Months as "2024-03", also in the range. */
+  value: string
+  range: DayRange
+  onPick: (monthKey: string) => void
+}
+
+/** The twelve months of a year; arrows lead to the years around it. */
+export function MonthGrid({ value, range, onPick }: MonthGridProps) {
+  const [year, setYear] = useState(Number(value.slice(0, 4)))
+  const months = monthAbbreviations.map((name, index) => ({ name, key: `${year}-${padTwo(index + 1)}` }))
+  const hasEarlier = !range.first || range.first < months[0].key
+  const hasLater = !range.last || range.last > months[11].key
+  return (
+    <>
+      <BackForward
+        label={String(year)}
+        unit="Tahun"
+        onBack={hasEarlier ? () => setYear(year - 1) : undefined}
+        onForward={hasLater ? () => setYear(year + 1) : undefined}
+      />
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1, pt: 1.5 }}>
+        {months.map(({ name, key }) => (
+          <Button
+            key={key}
+            variant={key === value ? 'contained' : 'text'}
+            color={key === value ? 'primary' : 'inherit'}
+            onClick={() => onPick(key)}
+            disabled={!isInRange(key, range)}
+            aria-label={formatPeriodLabel(key)}
+            aria-pressed={key === value}
+            autoFocus={key === value}
+            sx={{ minHeight: 52 }}
+          >
+            {name}
+          </Button>
+        ))}
+      </Box>
+    </>
+  )
+}

@@ -1,0 +1,55 @@
+import ClearIcon from '@mui/icons-material/Clear'
+import SearchIcon from '@mui/icons-material/Search'
+import IconButton from '@mui/material/IconButton'
+import InputAdornment from '@mui/material/InputAdornment'
+import OutlinedInput from '@mui/material/OutlinedInput'
+import { useRef } from 'react'
+import { useChoice } from './choice'
+
+interface SearchFieldProps {
+  /** Stands inside the empty field: "Cari nama atau HP". */
+  label: string
+  value: string
+  onChange: (value: string) => void
+  autoFocus?: boolean
+  testId?: string
+}
+
+export function SearchField({ label, value, onChange, autoFocus, testId }: SearchFieldProps) {
+  const [text, setText] = useChoice(value, onChange)
+  const input = useRef<HTMLInputElement>(null)
+  const clear = () => {
+    setText('')
+    input.current?.focus()
+  }
+  const attributes = { 'aria-label': label, 'data-testid': testId, enterKeyHint: 'search' } as const
+  return (
+    <OutlinedInput
+      type="search"
+      fullWidth
+      value={text}
+      onChange={event => setText(event.target.value)}
+      placeholder={label}
+      autoFocus={autoFocus}
+      inputRef={input}
+      startAdornment={
+        <InputAdornment position="start">
+          <SearchIcon />
+        </InputAdornment>
+      }
+      endAdornment={
+        text && (
+          <IconButton onClick={clear} edge="end" aria-label="Hapus" title="Hapus">
+            <ClearIcon />
+          </IconButton>
+        )
+      }
+      slotProps={{ input: attributes }}
+      sx={{
+        borderRadius: 7,
+        bgcolor: 'background.paper',
+        '& input::-webkit-search-cancel-button': { display: 'none' }, // ours is larger
+      }}
+    />
+  )
+}

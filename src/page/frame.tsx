@@ -1,0 +1,141 @@
+import Box from '@mui/material/Box'
+import { keyframes } from '@mui/material/styles'
+import useMediaQuery from '@mui/material/useMediaQuery'
+import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
+import { BottomArea, FloatingArea, NavigationArea } from './bottom-areas'
+import { useLayerPlace } from './layer-place'
+import { MaxWidthBody } from './max-width-body'
+import { PullToRefresh, RefreshButton } from './pull-to-refresh'
+import { wideLayoutPx } from './theme'
+import { TitleBar } from './title-bar'
+
+/** Whether there is room for a list and its detail side by side. */
+export const useIsWideLayout = () => useMediaQuery(`(min-width:${wideLayoutPx}px)`, { noSsr: true })
+
+interface ColumnProps {
+  /** How wide the column may grow: 520 for sign-in and short forms, 720 for most, 900 for tables. */
+  maxWidth?: number
+  /** The column's parts reach the edges, as long lists do. Otherwise they stand apart within a margin. */
+  flush?: boolean
+  /** Stays in view above the column: tabs, a search field. */
+  top?: ReactNode
+  /** Stays in view below the column: `<MainAction>`, with a total above it where there is one. */
+  bottom?: ReactNode
+  /** The home's tabs, at the lower edge. */
+  navigation?: ReactNode
+  /** `<FloatingButton>` */
+  floating?: ReactNode
+  onRefresh?: () => unknown
+  children: ReactNode
+}
+
+interface PageFrameProps extends ColumnProps {
+  title?: ReactNode
+  subtitle?: ReactNode
+  /** Icon buttons in the title bar. */
+  actions?: ReactNode
+  /** In place of the title bar; `null` for a page without one. */
+  header?: ReactNode
+  /** On a wide window stands beside the column. A page in it has no back button. */
+  detail?: ReactNode
+  testId?: string
+}
+
+const InPaneContext = createContext(false)
+
+const comeIn = keyframes`from { opacity: 0; transform: translateX(32px) }`
+
+/** Every page: title bar, one scrolling column, and what must stay at hand below it. */
+export function PageFrame(props: PageFrameProps) {
+  const { title, subtitle, actions, header, detail, testId, ...column } = props
+  const { isFirst, back } = useLayerPlace()
+  const isPane = useContext(InPaneContext)
+  const standsAlone = isFirst || isPane
+  const hasDetail = useIsWideLayout() && detail !== undefined
+  return (
+    <Box
+      data-testid={testId}
+      sx={{
+        height: '100%',
+        display: 'flex',
+        flexDirection: 'column',
+        bgcolor: 'background.default',
+        color: 'text.primary',
+        // The page itself covers the one below at once: two texts would shine through one another.
+        '@media (prefers-reduced-motion: no-preference)': {
+          '& > *': { animation: standsAlone ? undefined : `${comeIn} 160ms ease-out` },
+        },
+      }}
+    >
+      {header === undefined ? (
+        <TitleBar
+          title={title}
+          subtitle={subtitle}
+          actions={
+            <>
+              {column.onRefresh && <RefreshButton onRefresh={column.onRefresh} />}
+              {actions}
+            </>
+          }
+          onBack={standsAlone ? undefined : back}
+        />
+      ) : (
+        header
+      )}
+      {hasDetail ? (
+        <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
+          <Box
+            sx={{
+              width: 420,
+              display: 'flex',
+              flexDirection: 'column',
+              borderRight: 1,
+              borderColor: 'divider',
+            }}
+          >
+            <Column {...column} />
+          </Box>
+          <Box sx={{ flex: 1, minWidth: 0 }}>
+            <InPaneContext value>{detail}</InPaneContext>
+          </Box>
+        </Box>
+      ) : (
+        <Column {...column} />
+      )}
+    </Box>
+  )
+}
+
+function Column(props: ColumnProps) {
+  const { maxWidth = 720, flush, top, bottom, navigation, floating, onRefresh, children } = props
+  const scroller = useRef<HTMLDivElement>(null)
+  const [scrolled, setScrolled] = useState(false)
+  return (
+    <>
+      {top && (
+        <MaxWidthBody maxWidth={maxWidth}>
+          <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5, px: 2, pb: 1 }}>{top}</Box>
+        </MaxWidthBody>
+      )}
+      <Box sx={{ position: 'relative', flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }}>
+        <Box sx={{ height: '1px', bgcolor: scrolled ? 'divider' : 'transparent' }} />
+        {onRefresh && <PullToRefresh scroller={scroller} onRefresh={onRefresh} />}
+        <Box
+          ref={scroller}
+          onScroll={event => setScrolled(event.currentTarget.scrollTop > 0)}
+          data-scroll-area=""
+          sx={{ flex: 1, minHeight: 0, overflowY: 'auto', overscrollBehaviorY: 'contain' }}
+        >
+          <MaxWidthBody maxWidth={maxWidth}>
+            <Box sx={{ ...(!flush && parts), pb: floating ? 12 : flush ? 0 : 3 }}>{children}</Box>
+          </MaxWidthBody>
+        </Box>
+        {floating && <FloatingArea maxWidth={maxWidth}>{floating}</FloatingArea>}
+      </Box>
+      {bottom && <BottomArea maxWidth={maxWidth}>{bottom}</BottomArea>}
+      {navigation && <NavigationArea>{navigation}</NavigationArea>}
+    </>
+  )
+}
+
+const parts = { display: 'flex', flexDirection: 'column', gap: 2, px: 2, pt: 1 } as const

@@ -1,0 +1,61 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { AppError } from '../shared/errors'
+import { createMessageQueue, type Message, type MessageEnd } from './message-queue'
+
+const queue = createMessageQueue()
+
+/** A short message at the lower edge. */
+export function showInfoSnackbar(text: string) {
+  queue.show({ text, kind: 'info', seconds: 4 })
+}
+
+/** Says what went wrong. Recording it is up to whoever caught it. */
+export function showErrorSnackbar(error: unknown) {
+  const text = errorMessageText(error)
+  const detail = error instanceof AppError ? error.detail : undefined
+  queue.show({ text, kind: 'error', seconds: detail ? 12 : 4, detail, report: reportOf(error) })
+}
+
+export function errorMessageText(error: unknown) {
+  if (error instanceof AppError) return error.message
+  return `Terjadi kesalahan: ${error instanceof Error ? error.message : String(error)}`
+}
+
+let takeProblemReport: ((message: string) => void) | undefined
+
+/** From now on unexpected errors offer "Laporkan". Gives the function that ends it. */
+export function offerProblemReports(take: (message: string) => void) {
+  takeProblemReport = take
+  return () => {
+    if (takeProblemReport === take) takeProblemReport = undefined
+  }
+}
+
+/** Reports an error that is our fault; none for the group's rules saying no, or when nobody takes reports. */
+export function reportOf(error: unknown) {
+  const take = takeProblemReport
+  return take && !(error instanceof AppError) ? () => take(errorMessageText(error)) : undefined
+}
+
+/**
+ * Holds something back for ten seconds in which it can be undone. Only `elapsed` means go on:
+ * `undone` when the person tapped "Urungkan", `withdrawn` when the page was left meanwhile.
+ */
+export function useUndoBar() {
+  const shown = useRef<Message>(undefined)
+  useEffect(
+    () => () => {
+      if (shown.current) queue.end(shown.current, 'withdrawn')
+    },
+    [],
+  )
+  return (text: string, testId?: string) =>
+    new Promise<MessageEnd>(onEnd => {
+      shown.current = { text, kind: 'undo', seconds: 10, testId, onEnd }
+      queue.show(shown.current)
+    })
+}
+
+export const useCurrentMessage = () => useSyncExternalStore(queue.watch, queue.current)
+
+export const endMessage = queue.end

@@ -1,0 +1,80 @@
+import { styled } from '@mui/material/styles'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { RowGroup } from './row-group'
+
+interface LongListProps<Item> {
+  items: readonly Item[]
+  keyOf: (item: Item) => string
+  row: (item: Item) => ReactNode
+  /** Roughly; each row is measured once it is in view. */
+  rowHeight?: number
+  label?: string
+  testId?: string
+}
+
+/** Thousands of rows in the page's own scrolling column: only those in view exist. */
+export function LongList<Item>({ items, keyOf, row, rowHeight = 72, label, testId }: LongListProps<Item>) {
+  const list = useRef<HTMLDivElement>(null)
+  const { scroller, above } = usePlaceInScroller(list)
+  const rows = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller,
+    estimateSize: () => rowHeight,
+    getItemKey: index => keyOf(items[index]),
+    scrollMargin: above,
+    overscan: 8,
+  })
+  const inView = rows.getVirtualItems()
+  return (
+    <RowGroup ref={list} data-testid={testId}>
+      <div style={{ height: rows.getTotalSize() }}>
+        <Rows
+          aria-label={label}
+          style={{ transform: `translateY(${(inView[0]?.start ?? above) - above}px)` }}
+        >
+          {inView.map(({ key, index }) => (
+            <li
+              key={key}
+              ref={rows.measureElement}
+              data-index={index}
+              aria-setsize={items.length}
+              aria-posinset={index + 1}
+            >
+              {row(items[index])}
+            </li>
+          ))}
+        </Rows>
+      </div>
+    </RowGroup>
+  )
+}
+
+const Rows = styled('ul')(({ theme }) => ({
+  margin: 0,
+  padding: 0,
+  listStyle: 'none',
+  '& > :not([data-index="0"])': { borderTop: `1px solid ${theme.vars!.palette.divider}` },
+}))
+
+/** The column in which the list scrolls, and how much of the page stands above the list in it. */
+function usePlaceInScroller(list: { current: HTMLElement | null }) {
+  const [place, setPlace] = useState<{ scroller: Element | null; above: number }>({
+    scroller: null,
+    above: 0,
+  })
+  useLayoutEffect(() => {
+    const scroller = list.current!.closest('[data-scroll-area]')
+    if (!scroller) throw new Error('A long list stands in the column of a page')
+    const measure = () => {
+      const top = list.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top
+      const above = Math.round(top + scroller.scrollTop)
+      setPlace(known => (known.scroller === scroller && known.above === above ? known : { scroller, above }))
+    }
+    measure()
+    const whatStandsAbove = new ResizeObserver(measure)
+    whatStandsAbove.observe(scroller.firstElementChild!) // grows with any of its parts
+    return () => whatStandsAbove.disconnect()
+  }, [list])
+  return place
+}

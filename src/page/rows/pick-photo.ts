@@ -1,0 +1,50 @@
+import { AppError } from '../../shared/errors'
+import { showErrorSnackbar } from '../messages'
+import { type PhotoSource, photoSourceSheet } from '../sheets'
+import { type PhotoLimits, scalePhoto } from './scaled-photo'
+
+export interface PickedPhoto {
+  /** A JPEG without place, time and device. */
+  photo: Blob
+  source: PhotoSource
+}
+
+/** Lets the person choose between camera and gallery; none when they leave it. */
+export async function pickPhoto(): Promise<PickedPhoto | undefined> {
+  const source = await photoSourceSheet()
+  if (!source) return undefined
+  const quality = source === 'CAMERA' ? 0.7 : 0.8
+  return takePhoto(source, { maxWidth: 1600, maxHeight: 1600, quality })
+}
+
+/** Must be called within a tap, or the browser opens neither camera nor gallery. */
+export async function takePhoto(source: PhotoSource, limits: PhotoLimits): Promise<PickedPhoto | undefined> {
+  try {
+    const file = await chooseImage(source)
+    return file && { photo: await scalePhoto(file, limits), source }
+  } catch (error) {
+    const place = source === 'CAMERA' ? 'Kamera' : 'Galeri'
+    const reason = error instanceof Error ? error.message : String(error)
+    showErrorSnackbar(new AppError('CAMERA', `${place} tidak bisa dibuka: ${reason}`))
+    return undefined
+  }
+}
+
+function chooseImage(source: PhotoSource): Promise<File | undefined> {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  if (source === 'CAMERA') input.capture = 'environment'
+  return new Promise(resolve => {
+    const end = () => {
+      input.remove()
+      const file = input.files?.[0]
+      resolve(file?.size ? file : undefined)
+    }
+    input.addEventListener('change', end)
+    input.addEventListener('cancel', end)
+    input.hidden = true
+    document.body.append(input) // some browsers forget an input that stands nowhere
+    input.click()
+  })
+}

@@ -1,0 +1,11 @@
+import { styled } from '@mui/material/styles'
+
+/** One surface for rows that belong together, parted by thin lines. */
+export const RowGroup = styled('div')(({ theme }) => ({
+  '--row-inset': '16px', // rows that stand alone, as a switch among fields, keep to the column's edge
+  overflow: 'hidden',
+  border: `1px solid ${theme.vars!.palette.divider}`,
+  borderRadius: 16,
+  backgroundColor: theme.vars!.palette.background.paper,
+  '& > * + *': { borderTop: `1px solid ${theme.vars!.palette.divider}` },
+}))

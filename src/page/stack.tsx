@@ -1,0 +1,113 @@
+import Box from '@mui/material/Box'
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  useTransition,
+} from 'react'
+import { FaultBoundary } from './fault'
+import { LayerPlaceContext } from './layer-place'
+import { createLayers, type Layer } from './layers'
+import { WaitingLine } from './waiting-line'
+
+export type { Close } from './layers'
+
+const layers = createLayers({
+  count: () => history.state?.layers ?? 0,
+  add: () => history.pushState({ layers: (history.state?.layers ?? 0) + 1 }, ''),
+  leave: steps => history.go(-steps),
+})
+
+/**
+ * Opens a page, dialog or sheet and waits for its result; none when it was left with the back button.
+ * `const id = await push<string>(close => <MemberForm close={close} />)`
+ */
+export const push = layers.push
+
+/** Opens a page in place of the topmost one, which ends without a result. */
+export const replace = layers.replace
+
+/** Back to the first page. */
+export const closeAll = layers.closeAll
+
+/** How many pages, dialogs and sheets are open, the first page included. */
+export function usePageCount() {
+  return useSyncExternalStore(layers.watch, () => layers.all().length + 1)
+}
+
+/**
+ * Holds the first page and everything opened above it. Pages below stay as they are, scrolled where they were.
+ * Give it a `key` of first screen and user: with a new one, all that was open closes.
+ */
+export function PageStack({ children }: { children: ReactNode }) {
+  const [shown, setShown] = useState<readonly Layer[]>([])
+  const [opening, startOpening] = useTransition()
+
+  useEffect(() => {
+    const unwatch = layers.watch(opens => {
+      const next = layers.all()
+      // What opens may still wait for its answers; until they are there, the page before it stays in view.
+      if (opens) startOpening(() => setShown(next))
+      else setShown(next)
+    })
+    window.addEventListener('popstate', layers.historyMoved)
+    return () => {
+      unwatch()
+      window.removeEventListener('popstate', layers.historyMoved)
+      layers.closeAll()
+    }
+  }, [])
+
+  return (
+    // A second tap while a page is on its way would open it twice.
+    <Box sx={{ position: 'relative', height: '100%', pointerEvents: opening ? 'none' : undefined }}>
+      <LayerFrame isFirst covered={shown.length > 0}>
+        {children}
+      </LayerFrame>
+      {shown.map(layer => (
+        <LayerFrame key={layer.id} covered={layer !== shown.at(-1)}>
+          {layer.content}
+        </LayerFrame>
+      ))}
+      {opening && <WaitingLine />}
+    </Box>
+  )
+}
+
+interface LayerFrameProps {
+  isFirst?: boolean
+  covered: boolean
+  children: ReactNode
+}
+
+function LayerFrame({ isFirst = false, covered, children }: LayerFrameProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const place = useMemo(() => ({ isFirst, back: layers.back, element: () => frame.current }), [isFirst])
+  const keepFocused = useFocusPlace(frame, covered)
+  return (
+    <Box ref={frame} inert={covered} onFocus={keepFocused} sx={{ position: 'absolute', inset: 0 }}>
+      <LayerPlaceContext value={place}>
+        <FaultBoundary>{children}</FaultBoundary>
+      </LayerPlaceContext>
+    </Box>
+  )
+}
+
+/** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
+function useFocusPlace(frame: RefObject<HTMLElement | null>, covered: boolean) {
+  const focused = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const element = frame.current
+    if (covered || !element || element.contains(document.activeElement)) return
+    const target = focused.current?.isConnected ? focused.current : element.querySelector('h1')
+    target?.focus({ preventScroll: true })
+  }, [frame, covered])
+  return (event: { target: EventTarget }) => {
+    if (event.target instanceof HTMLElement) focused.current = event.target
+  }
+}

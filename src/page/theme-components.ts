@@ -1,0 +1,145 @@
+import type { Components, Theme } from '@mui/material/styles'
+
+/** How Material's components look here: large enough for a thumb and for eyes past sixty. */
+export const componentLook: Components<Theme> = {
+  MuiCssBaseline: {
+    styleOverrides: {
+      html: { height: '100%', WebkitTapHighlightColor: 'transparent' },
+      body: { height: '100%', overscrollBehavior: 'none' },
+      '#root': { height: '100%' },
+    },
+  },
+  MuiButton: {
+    defaultProps: { disableElevation: true },
+    styleOverrides: {
+      root: {
+        minWidth: 64,
+        minHeight: 48,
+        padding: '8px 20px',
+        borderRadius: 26,
+        variants: [
+          { props: { variant: 'contained' }, style: { minHeight: 52, padding: '8px 24px' } },
+          { props: { variant: 'text' }, style: { minWidth: 48, padding: '8px 14px' } },
+        ],
+      },
+    },
+  },
+  MuiIconButton: { styleOverrides: { root: { minWidth: 48, minHeight: 48 } } },
+  MuiFab: {
+    defaultProps: { color: 'primary' },
+    styleOverrides: {
+      root: {
+        borderRadius: 16,
+        variants: [{ props: { variant: 'extended' }, style: { height: 56, padding: '0 20px', gap: 8 } }],
+      },
+    },
+  },
+  MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
+  MuiCard: {
+    defaultProps: { variant: 'outlined' },
+    styleOverrides: { root: { borderRadius: 16 } },
+  },
+  MuiCardContent: { styleOverrides: { root: { padding: 16, '&:last-child': { paddingBottom: 16 } } } },
+  MuiAlert: {
+    styleOverrides: {
+      root: ({ theme, ownerState }) => {
+        const colour = theme.vars!.palette[ownerState.color ?? ownerState.severity ?? 'success']
+        return {
+          borderRadius: 16,
+          fontSize: theme.typography.body2.fontSize,
+          variants: [
+            {
+              props: { variant: 'standard' },
+              style: {
+                backgroundColor: colour.container,
+                color: colour.onContainer,
+                '& .MuiAlert-icon': { color: 'inherit' },
+              },
+            },
+          ],
+        }
+      },
+    },
+  },
+  MuiTextField: { defaultProps: { fullWidth: true } },
+  MuiInputBase: { styleOverrides: { input: { '&::placeholder': { opacity: 0.6 } } } },
+  MuiOutlinedInput: {
+    styleOverrides: {
+      notchedOutline: ({ theme }) => ({ borderColor: theme.vars!.palette.outline }),
+    },
+  },
+  MuiFormHelperText: { styleOverrides: { root: { fontSize: '0.875rem', marginLeft: 4, marginRight: 4 } } },
+  MuiCheckbox: { styleOverrides: { root: { padding: 12 } } },
+  MuiRadio: { styleOverrides: { root: { padding: 12 } } },
+  MuiSwitch: {
+    styleOverrides: {
+      root: { width: 52, height: 32, padding: 0, margin: 8, overflow: 'visible' },
+      track: ({ theme }) => ({
+        borderRadius: 16,
+        boxSizing: 'border-box',
+        border: `2px solid ${theme.vars!.palette.outline}`,
+        backgroundColor: theme.vars!.palette.background.raised,
+        opacity: 1,
+      }),
+      thumb: ({ theme }) => ({
+        width: 16,
+        height: 16,
+        boxShadow: 'none',
+        color: theme.vars!.palette.outline,
+        transition: theme.transitions.create(['width', 'height', 'background-color'], { duration: 150 }),
+      }),
+      switchBase: ({ theme }) => ({
+        width: 32,
+        height: 32,
+        padding: 0,
+        '&.Mui-checked': {
+          transform: 'translateX(20px)',
+          '& .MuiSwitch-thumb': { width: 24, height: 24, color: theme.vars!.palette.primary.contrastText },
+          '& + .MuiSwitch-track': {
+            opacity: 1,
+            borderColor: theme.vars!.palette.primary.main,
+            backgroundColor: theme.vars!.palette.primary.main,
+          },
+        },
+        '&.Mui-disabled + .MuiSwitch-track': { opacity: 0.4 },
+      }),
+    },
+  },
+  MuiChip: {
+    styleOverrides: {
+      root: {
+        fontSize: '0.9375rem',
+        variants: [{ props: { clickable: true }, style: { height: 40, borderRadius: 12, paddingInline: 4 } }],
+      },
+    },
+  },
+  MuiToggleButton: { styleOverrides: { root: { minHeight: 48, padding: '8px 16px' } } },
+  MuiTab: { styleOverrides: { root: { minHeight: 48, fontSize: '0.9375rem' } } },
+  MuiBottomNavigation: { styleOverrides: { root: { height: 72, backgroundColor: 'transparent' } } },
+  MuiBottomNavigationAction: {
+    styleOverrides: {
+      root: ({ theme }) => ({
+        gap: 4,
+        '& .MuiSvgIcon-root': { boxSizing: 'content-box', padding: '4px 20px', borderRadius: 16 },
+        '&.Mui-selected .MuiSvgIcon-root': {
+          backgroundColor: theme.vars!.palette.primary.container,
+          color: theme.vars!.palette.primary.onContainer,
+        },
+      }),
+      label: { '&, &.Mui-selected': { fontSize: '0.8125rem', fontWeight: 600 } },
+    },
+  },
+  MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
+  MuiListItemText: { defaultProps: { slotProps: { primary: { variant: 'body1' } } } },
+  MuiMenu: { styleOverrides: { paper: { minWidth: 200 } } },
+  MuiMenuItem: { styleOverrides: { root: { minHeight: 48, fontSize: '1.0625rem' } } },
+  MuiDialog: {
+    defaultProps: { fullWidth: true, maxWidth: 'xs' },
+    styleOverrides: { paper: { borderRadius: 24, margin: 24, width: 'calc(100% - 48px)' } },
+  },
+  MuiDialogTitle: { styleOverrides: { root: { padding: '24px 24px 12px' } } },
+  MuiDialogContent: { styleOverrides: { root: { padding: '0 24px 8px' } } },
+  MuiDialogActions: { styleOverrides: { root: { padding: '12px 20px 20px', gap: 8, flexWrap: 'wrap' } } },
+  MuiLinearProgress: { styleOverrides: { root: { height: 8, borderRadius: 4 } } },
+  MuiLink: { defaultProps: { underline: 'always' } },
+}

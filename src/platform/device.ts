@@ -1,0 +1,37 @@
+/** What the device tells of itself; browsers keep most of it back, and give no device id at all. */
+export interface DeviceInfo {
+  model?: string
+  /** The version of Android; absent elsewhere. */
+  release?: string
+  /** The processor's kind, as Android names it. */
+  abi?: string
+}
+
+/** The part of `navigator` that is asked. */
+export interface DeviceNavigator {
+  userAgent: string
+  userAgentData?: {
+    platform: string
+    getHighEntropyValues(hints: string[]): Promise<Partial<Record<string, string>>>
+  }
+}
+
+const ABIS: Record<string, string> = {
+  arm64: 'arm64-v8a',
+  arm32: 'armeabi-v7a',
+  x8664: 'x86_64',
+  x8632: 'x86',
+}
+
+/** Never fails: what can't be read is left out. */
+export async function readDeviceInfo(navigator: DeviceNavigator = globalThis.navigator): Promise<DeviceInfo> {
+  const data = navigator.userAgentData
+  if (!data) return { release: /Android ([\d.]+)/.exec(navigator.userAgent)?.[1] }
+  const hints = ['model', 'platformVersion', 'architecture', 'bitness']
+  const told = await data.getHighEntropyValues(hints).catch(() => ({}) as Partial<Record<string, string>>)
+  return {
+    model: told.model || undefined,
+    release: data.platform === 'Android' ? told.platformVersion?.replace(/(\.0)+$/, '') : undefined,
+    abi: ABIS[`${told.architecture}${told.bitness}`],
+  }
+}

@@ -1,0 +1,15 @@
+/**
+ * Asks the browser never to clear this program's data by itself. Call it from the page, when there is
+ * something to lose: browsers judge by use, and some ask the person.
+ */
+export async function askForPersistence(): Promise<boolean> {
+  const { storage } = navigator
+  if (!storage?.persist) return false
+  return (await storage.persisted()) || storage.persist()
+}
+
+/** How many bytes this program's data take, and how many they may. */
+export async function storageRoom(): Promise<{ used: number; available: number } | undefined> {
+  const { usage, quota } = (await navigator.storage?.estimate?.()) ?? {}
+  return usage === undefined || quota === undefined ? undefined : { used: usage, available: quota }
+}

@@ -1,0 +1,127 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { SyncAccessHandle } from '../testing/opfs'
+import { temporaryStorage } from '../testing/storage'
+import type { SqliteConnection } from './sqlite'
+import type { DeviceStorage } from './storage'
+
+function openBooks(storage: DeviceStorage, name = 'lumeka.db') {
+  const db = storage.open(name)
+  db.exec('PRAGMA journal_mode = WAL; CREATE TABLE IF NOT EXISTS sales (id INTEGER PRIMARY KEY, note TEXT)')
+  return db
+}
+
+const sell = (db: SqliteConnection, ...notes: string[]) => {
+  for (const note of notes) db.prepare('INSERT INTO sales (note) VALUES (?)').run([note])
+}
+const notesOf = (db: SqliteConnection) =>
+  db
+    .prepare('SELECT note FROM sales ORDER BY id')
+    .all([])
+    .map(row => row.note)
+
+/** The next write of this many bytes or more stops half-way, as on a full device. */
+function failNextWriteOf(bytes: number, afterOthers = 0) {
+  const { write } = SyncAccessHandle.prototype
+  let others = afterOthers
+  const failing = vi.spyOn(SyncAccessHandle.prototype, 'write').mockImplementation(function (
+    this: SyncAccessHandle,
+    source,
+    options,
+  ) {
+    if (source.byteLength < bytes || others-- > 0) return write.call(this, source, options)
+    failing.mockRestore()
+    write.call(this, source.subarray(0, bytes / 2), options)
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+}
+afterEach(() => void vi.restoreAllMocks())
+
+test('keeps everything when opened again, and keeps others out meanwhile', async () => {
+  const storage = await temporaryStorage('kept')
+  sell(openBooks(storage), 'iuran')
+  expect(storage.open('demo/lumeka.db').prepare('PRAGMA journal_mode = WAL').all([])).toEqual([
+    { journal_mode: 'wal' },
+  ])
+  storage.files.put('photos/a.jpg', new Uint8Array([1, 2]))
+  storage.deviceValues.put('theme', 'dark')
+  await storage.close()
+
+  const again = await temporaryStorage('kept')
+  expect(again.list()).toEqual(['demo/lumeka.db', 'lumeka.db'])
+  expect(notesOf(again.open('lumeka.db'))).toEqual(['iuran'])
+  expect(again.files.get('photos/a.jpg')).toEqual(new Uint8Array([1, 2]))
+  expect(again.deviceValues.get('theme')).toBe('dark')
+})
+
+test('a copy and an export of an open database hold the newest commit', async () => {
+  const storage = await temporaryStorage()
+  const db = openBooks(storage)
+  sell(db, 'lama')
+  storage.copy('lumeka.db', 'backups/satu.sqlite')
+  sell(db, 'baru')
+  storage.copy('lumeka.db', 'backups/satu.sqlite')
+  storage.importBytes('dari-luar.db', storage.exportBytes('lumeka.db'))
+  expect(storage.list()).toEqual(['backups/satu.sqlite', 'dari-luar.db', 'lumeka.db'])
+  for (const name of ['backups/satu.sqlite', 'dari-luar.db'])
+    expect(notesOf(storage.open(name))).toEqual(['lama', 'baru'])
+})
+
+test('replaces a database by another, also one with other pages', async () => {
+  const storage = await temporaryStorage()
+  const db = openBooks(storage)
+  sell(db, 'sekarang')
+  const backup = storage.open('backup.sqlite')
+  backup.exec('PRAGMA page_size = 1024')
+  sell(openBooks({ ...storage, open: () => backup }), 'dulu')
+  expect(() => storage.replace('lumeka.db', 'backup.sqlite')).toThrow('masih terbuka')
+  db.close()
+  backup.close()
+  storage.replace('lumeka.db', 'backup.sqlite')
+  expect(notesOf(openBooks(storage))).toEqual(['dulu'])
+})
+
+test('refuses what is no database and leaves what was there', async () => {
+  const storage = await temporaryStorage()
+  sell(openBooks(storage, 'a.db'), 'ada')
+  storage.copy('a.db', 'b.db')
+  expect(() => storage.importBytes('b.db', new TextEncoder().encode('bukan'.repeat(512)))).toThrow(
+    expect.objectContaining({ resultCode: 26, message: 'file is not a database' }),
+  )
+  expect(notesOf(storage.open('b.db'))).toEqual(['ada'])
+  expect(() => storage.copy('c.db', 'd.db')).toThrow('tidak ada')
+  for (const name of ['../a.db', 'a.db?mode=ro', 'a b.db'])
+    expect(() => storage.open(name)).toThrow('tidak sah')
+})
+
+test('has room for as many backups as there are', async () => {
+  const storage = await temporaryStorage('roomy')
+  openBooks(storage)
+  for (let i = 10; i < 50; i++) {
+    storage.copy('lumeka.db', `backups/${i}.sqlite`)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  await storage.close()
+  expect((await temporaryStorage('roomy')).list('backups/')).toHaveLength(40)
+})
+
+test('what a full device cut off leaves no trace', async () => {
+  const storage = await temporaryStorage()
+  const db = openBooks(storage)
+  sell(db, ...Array.from({ length: 50 }, () => 'lama'.repeat(1000)))
+  const image = storage.exportBytes('lumeka.db')
+  const old = notesOf(db)
+
+  failNextWriteOf(image.length)
+  expect(() => storage.importBytes('a.db', image)).toThrow('full')
+  failNextWriteOf(4096, 20)
+  expect(() => storage.copy('lumeka.db', 'a.db')).toThrow('penuh')
+  expect(storage.list()).toEqual(['lumeka.db'])
+  const fresh = openBooks(storage, 'a.db')
+  sell(fresh, ...Array.from({ length: 60 }, () => 'baru'.repeat(1000)))
+
+  db.close()
+  fresh.close()
+  failNextWriteOf(4096, 20)
+  expect(() => storage.replace('lumeka.db', 'a.db')).toThrow('penuh')
+  expect(notesOf(storage.open('lumeka.db'))).toEqual(old)
+})
