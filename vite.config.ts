@@ -2,6 +2,7 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { VitePWA } from 'vite-plugin-pwa'
 
 // Tests run where the groups live: a day that begins at midnight there is still yesterday in UTC.
 if (process.env.VITEST) process.env.TZ = 'Asia/Jakarta'
@@ -10,9 +11,34 @@ const sqliteEntry = fileURLToPath(
   new URL('./node_modules/@sqlite.org/sqlite-wasm/dist/index.mjs', import.meta.url),
 )
 
+/** Keeps the whole program on the phone. A new version takes over when the old one has been closed. */
+const offline = VitePWA({
+  registerType: 'prompt',
+  injectRegister: 'script-defer',
+  manifest: {
+    name: 'Lumeka Vivov',
+    short_name: 'Vivov',
+    description: 'Iuran dan kas kelompok, rapi dan terbuka',
+    lang: 'id',
+    display: 'standalone',
+    background_color: '#312e81',
+    theme_color: '#312e81',
+    icons: [
+      { src: 'icon-192.png', sizes: '192x192', type: 'image/png' },
+      { src: 'icon-512.png', sizes: '512x512', type: 'image/png' },
+      { src: 'icon-maskable.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
+    ],
+  },
+  workbox: {
+    globPatterns: ['**/*.{html,js,wasm,svg,png}'],
+    globIgnores: ['**/sqlite3-opfs-async-proxy*'], // belongs to a storage that is not used
+  },
+})
+
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), offline],
   worker: { format: 'es' },
+  build: { chunkSizeWarningLimit: 1000 },
   test: {
     // Under Node the package's default entry comes without durable storage: take the browser's.
     alias: { '@sqlite.org/sqlite-wasm': sqliteEntry },

@@ -1,17 +1,28 @@
-import { startTransition } from 'react'
-import { createRoot } from 'react-dom/client'
 import { AppFrame } from './page/app-frame'
-import { refreshAnswers, useAnswer } from './page/door'
-import { openLine } from './page/line'
+import { useAnswer } from './page/door'
+import { useProgress } from './page/progress'
+import { startProgram } from './page/start'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
 
-AppIdentity.use(editionProfileVivov)
-const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-openLine(worker, { changed: refreshAnswers, progress: () => {}, stopped: reason => console.error(reason) })
-
-function App() {
-  const photo = useAnswer('shell', 'photo', 'x')
-  return <AppFrame pagesKey="x">Halo {String(photo)}</AppFrame>
+const screens = {
+  welcome: () => <p>Selamat datang</p>,
+  branch: () => <p>Cabang</p>,
+  signIn: () => <p>Masuk</p>,
+  home: () => <p>Beranda</p>,
 }
-const root = createRoot(document.getElementById('root')!)
-startTransition(() => root.render(<App />))
+
+function Program() {
+  const { screen, userId } = useAnswer('shell', 'firstScreen')
+  const Screen = screens[screen]
+  return (
+    <AppFrame pagesKey={`${screen} ${userId}`} progress={useProgress()}>
+      <Screen />
+    </AppFrame>
+  )
+}
+
+AppIdentity.use(editionProfileVivov)
+startProgram(
+  name => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name }),
+  <Program />,
+)

@@ -1,3 +1,4 @@
+import { jobs, startJobs } from './app/jobs'
 import type { FromWorker, ToWorker } from './app/messages'
 import { openReception } from './app/reception'
 import { buildAppEnvironment } from './app/start-up'
@@ -5,21 +6,33 @@ import { doors } from './doors'
 import { openKeyStore } from './platform/key-store'
 import { loadSqlite } from './platform/sqlite'
 import { openStorage } from './platform/storage'
+import { showThatWorkerLives } from './platform/worker-life'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
 
 const send = (message: FromWorker) => self.postMessage(message)
 
-/** Listening comes first: a message that arrives while the storage opens would otherwise be lost. */
-const reception = start()
-reception.catch(error => send({ stopped: String(error) }))
+// Listening comes first: a message that arrives while the storage opens would otherwise be lost.
+const started = start()
+started.catch(error => send({ stopped: error instanceof Error ? error.message : String(error) }))
+
 self.onmessage = async ({ data }: MessageEvent<ToWorker>) => {
-  const { answer } = await reception
-  if ('ask' in data) await answer(data.ask)
+  const { reception, comeBack } = await started
+  if ('ask' in data) await reception.answer(data.ask)
+  else if ('fault' in data) reception.recordPageFault(data.fault)
+  else comeBack()
 }
 
 async function start() {
+  showThatWorkerLives()
   AppIdentity.use(editionProfileVivov)
+  const keys = openKeyStore()
   const storage = await openStorage(await loadSqlite())
-  const env = await buildAppEnvironment({ storage, keys: await openKeyStore() })
-  return openReception(env, doors, send, error => console.error(error))
+  const env = await buildAppEnvironment({ storage, keys: await keys })
+  const reception = openReception(env, doors, send)
+  self.onunhandledrejection = ({ reason }) => reception.recordFault(reason, 'uncaught')
+  const comeBack = startJobs(env, jobs, fault => {
+    if (fault !== undefined) reception.recordFault(fault, 'job')
+    reception.noticeChanges()
+  })
+  return { reception, comeBack }
 }

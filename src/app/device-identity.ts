@@ -17,6 +17,21 @@ export async function loadDeviceIdentity(db: AppDatabase): Promise<DeviceIdentit
   }
 }
 
+/** What reports tell of the device. */
+export interface PlatformInfo {
+  platform: string
+  packageId: string
+  abi?: string
+  osText?: string
+  model?: string
+}
+
+export async function readPlatformInfo(): Promise<PlatformInfo> {
+  const { abi, release, model } = await readDeviceInfo()
+  const osText = release && `Android ${release}`
+  return { platform: 'android', packageId: AppIdentity.current.androidPackage, abi, osText, model }
+}
+
 function rememberedCode(db: AppDatabase): string {
   const id = fallbackDeviceCode()
   putSetting(db, 'device', { id }, nowIso())

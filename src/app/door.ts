@@ -9,6 +9,11 @@ export interface Entry<Kind extends 'read' | 'write', Args extends unknown[], Re
   readonly service: (context: never, ...args: Args) => Result
 }
 
+export type ArgsOf<E> = E extends Entry<'read' | 'write', infer Args, unknown> ? Args : never
+
+/** What an entry answers, as it arrives on the other side. */
+export type AnswerOf<E> = E extends Entry<'read' | 'write', never, infer Result> ? Awaited<Result> : never
+
 export type Door = Record<string, Entry<'read' | 'write', never[], unknown>>
 
 type Service<Context, Args extends unknown[], Result> = (context: Context, ...args: Args) => Result

@@ -6,6 +6,7 @@ import type { SealedValues } from '../platform/device-values'
 import type { FileStore } from '../platform/files'
 import type { DeviceStorage } from '../platform/storage'
 import { AppError } from '../shared/errors'
+import type { ErrorLog } from './error-log'
 
 /** What the worker holds while it runs: the books, the device and the signed-in officer. */
 export interface AppEnv {
@@ -14,6 +15,7 @@ export interface AppEnv {
   readonly files: FileStore
   readonly secrets: SealedValues
   readonly deviceIdentity: DeviceIdentity
+  readonly errorLog: ErrorLog
   readonly apiAccess: ApiAccess
   session: SessionUser | undefined
 }

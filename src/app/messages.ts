@@ -14,12 +14,24 @@ export interface Question {
 export type Failure =
   { rule: { code: string; message: string; detail?: string; data?: unknown } } | { fault: string }
 
-export type ToWorker = { ask: Question } | { visible: boolean }
+/** An error of the page, for the error log. */
+export interface PageFault {
+  source: string
+  text: string
+  stack?: string
+}
+
+export interface Progress {
+  done: number
+  total: number
+}
+
+export type ToWorker = { ask: Question } | { fault: PageFault } | { cameBack: true }
 
 export type FromWorker =
   | { id: number; answer: unknown }
   | { id: number; failure: Failure }
-  | { progress: { done: number; total: number } | undefined }
+  | { id: number; progress: Progress }
   | { changed: true }
-  | { started: true }
+  /** The books could not be opened. */
   | { stopped: string }

@@ -1,12 +1,17 @@
 import { AppError } from '../shared/errors'
 import type { Door, Entry } from './door'
 import { type AppEnv, requireServiceContext } from './environment'
-import type { Failure, FromWorker, Question } from './messages'
+import { recordAppError } from './error-log'
+import type { Failure, FromWorker, PageFault, Progress, Question } from './messages'
+
+const PROGRESS_PAUSE_MS = 100
 
 interface Reception {
   answer(question: Question): Promise<void>
   /** Tells the page when rows or the signed-in officer have changed since it was last told. */
   noticeChanges(): void
+  recordFault(error: unknown, source?: string): void
+  recordPageFault(fault: PageFault): void
 }
 
 /** The inside of the door: finds the service that a question names and sends back what it says. */
@@ -14,7 +19,6 @@ export function openReception(
   env: AppEnv,
   doors: Record<string, Door>,
   send: (message: FromWorker) => void,
-  recordFault: (error: unknown) => void,
 ): Reception {
   let known = stateOf(env)
 
@@ -25,15 +29,37 @@ export function openReception(
     send({ changed: true })
   }
 
-  function run({ feature, entry: name, args }: Question): unknown {
+  function recordPageFault({ source, text, stack }: PageFault): void {
+    noticeChanges()
+    recordAppError(env.errorLog, text, stack, source)
+    // The log's own rows are no news: told of them, the page would ask the question that fails for ever.
+    known = stateOf(env)
+  }
+
+  function recordFault(error: unknown, source = 'worker'): void {
+    console.error(error)
+    recordPageFault({ source, text: String(error), stack: (error as Error | undefined)?.stack })
+  }
+
+  function progressOf(id: number) {
+    let toldAt = 0
+    return (done: number, total: number) => {
+      if (Date.now() - toldAt < PROGRESS_PAUSE_MS) return
+      toldAt = Date.now()
+      send({ id, progress: { done, total } satisfies Progress })
+    }
+  }
+
+  function run({ id, feature, entry: name, args }: Question): unknown {
     const entry = entryOf(doors, feature, name)
-    if (entry.open) return entry.service(env as never, ...(args as never[]))
-    const context = requireServiceContext(env, (done, total) => send({ progress: { done, total } }))
+    const context = entry.open ? env : requireServiceContext(env, progressOf(id))
     return entry.service(context as never, ...(args as never[]))
   }
 
   return {
     noticeChanges,
+    recordFault,
+    recordPageFault,
     async answer(question) {
       let message: FromWorker
       try {

@@ -1,4 +1,5 @@
 import { defaultApiClient } from '../core/api-client'
+import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
@@ -6,8 +7,12 @@ import type { DeviceStorage } from '../platform/storage'
 import { AppIdentity } from '../shared/identity'
 import { loadDeviceIdentity } from './device-identity'
 import type { AppEnv } from './environment'
+import { loadErrorLog } from './error-log'
 
 export const MAIN_DATABASE = 'lumeka.db'
+
+/** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
+const upgrades: readonly ((db: AppDatabase) => void)[] = []
 
 /** What the platform gives to the worker. */
 export interface WorkerPlatform {
@@ -18,17 +23,24 @@ export interface WorkerPlatform {
 /** Opens the books and gathers what services need. */
 export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Promise<AppEnv> {
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
-  const secrets = createSealedValues(storage.deviceValues, keys)
+  for (const upgrade of upgrades) upgrade(db)
   const deviceIdentity = await loadDeviceIdentity(db)
   const { apiBaseAddress, id: app } = AppIdentity.current
-  const credential = { record: {} }
-  const apiAccess = {
+  return {
     db,
+    storage,
+    files: storage.files,
+    secrets: createSealedValues(storage.deviceValues, keys),
     deviceIdentity,
-    app,
-    baseAddress: apiBaseAddress,
-    client: defaultApiClient(),
-    credential,
+    errorLog: loadErrorLog(db),
+    apiAccess: {
+      db,
+      deviceIdentity,
+      app,
+      baseAddress: apiBaseAddress,
+      client: defaultApiClient(),
+      credential: { record: {} },
+    },
+    session: undefined,
   }
-  return { db, storage, files: storage.files, secrets, deviceIdentity, apiAccess, session: undefined }
 }

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import type { TableName } from './schema/rows'
 
 const COUNTER_LIMIT = 2 ** 42
 const LOW_COUNTER = 2 ** 30
@@ -35,6 +36,21 @@ export function stableIdFromKey(key: string): string {
   bytes[6] = (bytes[6] % 16) + 0x80
   bytes[8] = (bytes[8] % 64) + 0x80
   return hyphenated(bytesToHex(bytes))
+}
+
+/**
+ * Gives the ids of the rows that one act writes. A key that names a record, such as "link|" and a request's id,
+ * can come up on two phones that are offline: the rows of both acts take the same ids, so that the money counts
+ * once when the phones meet. Where one act hands its key on to another, each needs a word of its own behind it.
+ */
+export function actIds(key?: string | null): (table: TableName) => string {
+  if (!key?.includes('|')) return newId
+  const written = new Map<TableName, number>()
+  return table => {
+    const number = (written.get(table) ?? 0) + 1
+    written.set(table, number)
+    return stableIdFromKey(`${key}|${table}|${number}`)
+  }
 }
 
 const hex = (value: number, digits: number) => value.toString(16).padStart(digits, '0')

@@ -6,7 +6,7 @@ import { MessageBar } from './message-bar'
 import { PageStack } from './stack'
 import { buildAppTheme } from './theme'
 
-const appTheme = buildAppTheme()
+export const appTheme = buildAppTheme()
 
 interface AppFrameProps {
   /** First screen and user: when one of them changes, all open pages close. */

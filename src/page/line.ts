@@ -1,6 +1,7 @@
-import type { Failure, FromWorker, Question, ToWorker } from '../app/messages'
+import type { Failure, FromWorker, PageFault, Question, ToWorker } from '../app/messages'
+import { whenWorkerEnds } from '../platform/worker-life'
 import { AppError } from '../shared/errors'
-import type { Progress } from './long-work'
+import { endProgress, showProgress } from './progress'
 
 interface Waiting {
   resolve: (answer: unknown) => void
@@ -10,12 +11,11 @@ interface Waiting {
 interface Events {
   /** Data or the signed-in officer changed. */
   changed(): void
-  progress(progress: Progress | undefined): void
   /** The worker cannot go on; the questions that wait get no answer. */
   stopped(reason: string): void
 }
 
-export type Line = ReturnType<typeof connectWorker>
+type Line = ReturnType<typeof connectWorker>
 
 let current: Line | undefined
 
@@ -25,28 +25,33 @@ export function line(): Line {
   return current
 }
 
-export function openLine(worker: Worker, events: Events): Line {
-  current = connectWorker(worker, events)
-  return current
+/** `name` is the worker's: by it the page learns when the system ends the worker. */
+export function openLine(worker: Worker, name: string, events: Events): void {
+  current = connectWorker(worker, name, events)
 }
 
-function connectWorker(worker: Worker, events: Events) {
+function connectWorker(worker: Worker, name: string, events: Events) {
   const waiting = new Map<number, Waiting>()
   let lastId = 0
+  let hasAnswered = false
 
   const send = (message: ToWorker) => worker.postMessage(message)
 
   worker.onmessage = ({ data }: MessageEvent<FromWorker>) => {
+    if (!hasAnswered) whenWorkerEnds(name).then(() => events.stopped('Pekerja latar dihentikan oleh sistem.'))
+    hasAnswered = true
     if ('changed' in data) events.changed()
-    else if ('progress' in data) events.progress(data.progress)
     else if ('stopped' in data) events.stopped(data.stopped)
-    else if ('id' in data) settle(data)
+    else if ('progress' in data) showProgress(data.id, data.progress)
+    else settle(data)
   }
-  worker.onerror = event => events.stopped(event.message)
+  // Later ones are single faults, which the worker records itself.
+  worker.onerror = event => hasAnswered || events.stopped(event.message)
 
-  function settle(reply: Extract<FromWorker, { id: number }>) {
+  function settle(reply: Extract<FromWorker, { answer: unknown } | { failure: Failure }>) {
     const question = waiting.get(reply.id)
     waiting.delete(reply.id)
+    endProgress(reply.id)
     if ('answer' in reply) question?.resolve(reply.answer)
     else question?.reject(errorOf(reply.failure))
   }
@@ -59,8 +64,9 @@ function connectWorker(worker: Worker, events: Events) {
         send({ ask: question })
       })
     },
-    /** The worker's timers follow whether somebody looks at the page. */
-    setVisible: (visible: boolean) => send({ visible }),
+    recordFault: (fault: PageFault) => send({ fault }),
+    /** The program is in view again: some jobs run then. */
+    comeBack: () => send({ cameBack: true }),
   }
 }
 

@@ -14,3 +14,15 @@ export function roundHalfAwayFromZero(value: number): number {
 export function formatMilliQty(milli: number): string {
   return String(milli / 1000)
 }
+
+/**
+ * `amount × part / whole`, halves away from zero. The product of an amount and a quantity in thousandths can
+ * pass what a number holds exactly.
+ */
+export function proportion(amount: number, part: number, whole: number): number {
+  const product = BigInt(amount) * BigInt(part)
+  const twice = 2n * BigInt(whole)
+  const size = product < 0n ? -product : product
+  const share = Number((2n * size + BigInt(whole)) / twice)
+  return product < 0n ? 0 - share : share
+}

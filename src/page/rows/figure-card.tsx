@@ -34,7 +34,10 @@ export function FigureCard({
         {icon}
         {label}
       </Label>
-      <Figure data-tone={tone} style={{ '--letters': figure.length } as CSSProperties}>
+      <Figure
+        data-tone={tone}
+        style={{ '--letters': Math.max(figure.length, usualLetters) } as CSSProperties}
+      >
         {figure}
       </Figure>
       {detail && <Detail>{detail}</Detail>}
@@ -47,6 +50,9 @@ export function FigureCard({
     </Card>
   )
 }
+
+/** An amount's; figures that stand side by side so have one size. */
+const usualLetters = 13
 
 const Body = styled('div')({
   containerType: 'inline-size',
@@ -67,7 +73,7 @@ const Label = styled('span')(({ theme }) => ({
 const Figure = styled('span')(({ theme }) => ({
   ...theme.typography.h5,
   ...tabularFigures,
-  fontSize: 'min(1.5rem, 100cqi / (var(--letters) * 0.6))', // an amount never breaks in two, however narrow the card
+  fontSize: 'min(1.5rem, 100cqi / (var(--letters) * 0.56))', // an amount never breaks in two, however narrow the card
   '&[data-tone=success]': { color: theme.vars!.palette.success.main },
   '&[data-tone=error]': { color: theme.vars!.palette.error.main },
 }))

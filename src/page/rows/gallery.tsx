@@ -177,9 +177,9 @@ function Photos() {
       <SectionHeader title="Foto" />
       <RowGroup>
         <ListRow
-          leading={<PhotoThumbnail photo={picked?.photo} label="Foto nota" />}
+          leading={<PhotoThumbnail photo={picked?.bytes} label="Foto nota" />}
           title="Foto nota"
-          detail={picked ? `${Math.round(picked.photo.size / 1024)} kB` : 'Belum ada foto nota.'}
+          detail={picked ? `${Math.round(picked.bytes.length / 1024)} kB` : 'Belum ada foto nota.'}
           action={
             <Button onClick={pick} data-testid="photo-pick">
               {picked ? 'Ganti' : 'Tambah'}
@@ -188,9 +188,9 @@ function Photos() {
         />
       </RowGroup>
       {picked && (
-        <PhotoThumbnail photo={picked.photo} label="Foto nota" size={96} opens testId="photo-thumb" />
+        <PhotoThumbnail photo={picked.bytes} label="Foto nota" size={96} opens testId="photo-thumb" />
       )}
-      {picked && <PagePhoto photo={picked.photo} label="Foto nota" maxHeight={220} />}
+      {picked && <PagePhoto photo={picked.bytes} label="Foto nota" maxHeight={220} />}
     </>
   )
 }

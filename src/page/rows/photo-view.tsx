@@ -6,16 +6,16 @@ import { type MouseEvent, useId, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useModalPlace } from '../dialog-frame'
 import { push } from '../stack'
-import { usePhotoUrl } from './photo-url'
+import { type Photo, usePhotoUrl } from './photo-url'
 
 /** The whole photo on the whole screen; a tap brings the place that was tapped closer. */
-export function showPhoto(title: string, photo: Blob) {
+export function showPhoto(title: string, photo: Photo) {
   return push(close => <PhotoView title={title} photo={photo} onClose={close} />)
 }
 
 interface PhotoViewProps {
   title: string
-  photo: Blob
+  photo: Photo
   onClose: () => void
 }
 

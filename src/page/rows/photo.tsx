@@ -2,12 +2,12 @@ import ImageNotSupportedIcon from '@mui/icons-material/ImageNotSupportedOutlined
 import ButtonBase from '@mui/material/ButtonBase'
 import { styled } from '@mui/material/styles'
 import { type CSSProperties, useState } from 'react'
-import { usePhotoUrl } from './photo-url'
+import { type Photo, usePhotoUrl } from './photo-url'
 import { showPhoto } from './photo-view'
 
 interface PhotoProps {
-  /** Missing while it is on its way, or when this phone doesn't have it. */
-  photo: Blob | undefined
+  /** Just picked, or the path of a stored one. Without it, or when this phone doesn't have it, a sign stands there. */
+  photo: Photo | null | undefined
   /** What the photo is: "Foto nota". */
   label: string
   testId?: string
@@ -15,15 +15,16 @@ interface PhotoProps {
 
 interface PhotoThumbnailProps extends PhotoProps {
   size?: number
-  /** Leave it out inside a row that is tapped itself. */
+  /** A tap shows the whole photo. Leave it out inside a row that is tapped itself. */
   opens?: boolean
 }
 
 /** A square cut from the photo. */
 export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: PhotoThumbnailProps) {
+  const url = usePhotoUrl(photo)
   const style = { width: size, height: size }
-  const picture = <Picture photo={photo} label={label} />
-  if (!opens || !photo)
+  const picture = <Picture url={url} label={label} />
+  if (!opens || !photo || !url)
     return (
       <Square style={style} data-testid={testId}>
         {picture}
@@ -38,22 +39,22 @@ export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: Photo
 
 /** The uncut photo in the page's column; a tap shows it on the whole screen. */
 export function PagePhoto({ photo, label, maxHeight = 320, testId }: PhotoProps & { maxHeight?: number }) {
+  const url = usePhotoUrl(photo)
   return (
     <Whole
       style={{ '--max-height': `${maxHeight}px` } as CSSProperties}
-      disabled={!photo}
+      disabled={!url}
       onClick={() => photo && showPhoto(label, photo)}
       data-testid={testId}
     >
-      <Picture photo={photo} label={label} />
+      <Picture url={url} label={label} />
     </Whole>
   )
 }
 
-function Picture({ photo, label }: PhotoProps) {
-  const url = usePhotoUrl(photo)
+function Picture({ url, label }: { url: string | null | undefined; label: string }) {
   const [brokenUrl, setBrokenUrl] = useState<string>()
-  if (photo && !url) return null
+  if (url === undefined) return null // on its way
   if (url && url !== brokenUrl) return <img src={url} alt={label} onError={() => setBrokenUrl(url)} />
   return <ImageNotSupportedIcon titleAccess={`${label} tidak bisa ditampilkan`} />
 }

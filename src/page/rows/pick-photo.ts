@@ -1,11 +1,12 @@
 import { AppError } from '../../shared/errors'
 import { showErrorSnackbar } from '../messages'
 import { type PhotoSource, photoSourceSheet } from '../sheets'
+import type { PhotoBytes } from './photo-url'
 import { type PhotoLimits, scalePhoto } from './scaled-photo'
 
 export interface PickedPhoto {
   /** A JPEG without place, time and device. */
-  photo: Blob
+  bytes: PhotoBytes
   source: PhotoSource
 }
 
@@ -21,7 +22,7 @@ export async function pickPhoto(): Promise<PickedPhoto | undefined> {
 export async function takePhoto(source: PhotoSource, limits: PhotoLimits): Promise<PickedPhoto | undefined> {
   try {
     const file = await chooseImage(source)
-    return file && { photo: await scalePhoto(file, limits), source }
+    return file && { bytes: await scalePhoto(file, limits), source }
   } catch (error) {
     const place = source === 'CAMERA' ? 'Kamera' : 'Galeri'
     const reason = error instanceof Error ? error.message : String(error)

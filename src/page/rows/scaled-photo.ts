@@ -1,4 +1,5 @@
 import { stripPhotoMetadata } from '../../shared/photo-metadata'
+import type { PhotoBytes } from './photo-url'
 
 export interface PhotoLimits {
   maxWidth: number
@@ -15,7 +16,7 @@ export function fitWithin(width: number, height: number, { maxWidth, maxHeight }
 }
 
 /** Any picture that the browser can show as a JPEG within the limits, without place, time and device. */
-export async function scalePhoto(file: Blob, limits: PhotoLimits): Promise<Blob> {
+export async function scalePhoto(file: Blob, limits: PhotoLimits): Promise<PhotoBytes> {
   const picture = await createImageBitmap(file).catch(() => {
     throw new Error('gambar ini tidak terbaca')
   })
@@ -30,8 +31,7 @@ export async function scalePhoto(file: Blob, limits: PhotoLimits): Promise<Blob>
   context.drawImage(picture, 0, 0, width, height)
   picture.close() // some 50 MB, which a cheap phone can't spare until the next clean-up
   const jpeg = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', limits.quality))
-  if (!jpeg) throw new Error('The picture could not be written')
+  if (!jpeg) throw new Error('gambar ini tidak bisa disimpan')
   // Some browsers write a block of their own into it.
-  const clean = stripPhotoMetadata(new Uint8Array(await jpeg.arrayBuffer()))
-  return new Blob([clean], { type: 'image/jpeg' })
+  return stripPhotoMetadata(new Uint8Array(await jpeg.arrayBuffer()))
 }

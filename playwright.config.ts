@@ -1,0 +1,24 @@
+import { defineConfig } from '@playwright/test'
+import { findBrowser } from './scripts/find-browser.mjs'
+
+const port = 4273
+
+export default defineConfig({
+  testDir: 'e2e',
+  timeout: 60_000,
+  forbidOnly: Boolean(process.env.CI),
+  reporter: 'list',
+  use: {
+    baseURL: `http://localhost:${port}`,
+    viewport: { width: 390, height: 800 },
+    locale: 'id-ID',
+    timezoneId: 'Asia/Jakarta',
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: findBrowser() },
+  },
+  webServer: {
+    command: `npx vite build --outDir node_modules/.e2e --emptyOutDir --logLevel error && npx vite preview --outDir node_modules/.e2e --port ${port} --strictPort`,
+    port,
+    timeout: 120_000,
+  },
+})

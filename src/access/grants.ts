@@ -1,0 +1,67 @@
+import { productConfig } from '../core/config'
+import { type AppDatabase, queryOne } from '../core/database'
+import type { Row } from '../core/schema/rows'
+import { type ServiceContext, userLocationScope } from '../core/service-context'
+import { AppError, newNotFoundError } from '../shared/errors'
+
+/*
+ * What somebody who manages staff and roles may give away: never more than they have themselves. An owner
+ * may give everything.
+ */
+
+/** The limits of the signed-in editor. */
+export interface ActorAccess {
+  /** Of the editor's base role, also where another role holds at this location. */
+  systemRole: string | null
+  permissions: ReadonlySet<string>
+  /** Nothing for all outlets. */
+  locationScope: readonly string[] | undefined
+}
+
+/** What a role gives. */
+export interface RoleGrant {
+  systemRole: string | null
+  permissions: readonly string[]
+}
+
+export function actorAccess({ db, user }: ServiceContext): ActorAccess {
+  const base = queryOne<{ system_role: string | null }>(
+    db,
+    'SELECT r.system_role FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
+    [user.id],
+  )
+  return {
+    systemRole: base?.system_role ?? null,
+    permissions: user.permissions,
+    locationScope: userLocationScope(db, user.id),
+  }
+}
+
+export function loadRoleGrant(db: AppDatabase, roleId: string): RoleGrant {
+  const role = queryOne<Row<'roles'>>(db, 'SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL', [roleId])
+  if (!role) throw newNotFoundError('Role')
+  const { allPermissions } = productConfig
+  const known: readonly string[] = allPermissions
+  const stored = () => (JSON.parse(role.permissions_json) as string[]).filter(key => known.includes(key))
+  return {
+    systemRole: role.system_role,
+    permissions: role.system_role === 'OWNER' ? allPermissions : stored(),
+  }
+}
+
+export const holdsAll = (actor: ActorAccess, permissions: readonly string[]): boolean =>
+  permissions.every(key => actor.permissions.has(key))
+
+/** Whether somebody's outlets lie within an editor's; nothing stands for all outlets. */
+export function locationsWithinScope(
+  locationIds: readonly string[] | undefined,
+  scope: readonly string[] | undefined,
+): boolean {
+  if (!scope) return true
+  return locationIds?.every(id => scope.includes(id)) ?? false
+}
+
+/** Rules that refuse a grant answer the reason, or nothing. */
+export function raiseForbiddenIfRefused(refusal: string | undefined): void {
+  if (refusal) throw new AppError('FORBIDDEN', refusal)
+}

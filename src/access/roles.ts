@@ -1,0 +1,75 @@
+import { editionConfig, productConfig } from '../core/config'
+import { type AppDatabase, execute, queryAll } from '../core/database'
+import type { Row } from '../core/schema/rows'
+import { nowIso } from '../core/time'
+import { AppIdentity } from '../shared/identity'
+import { type PositionCode, positions, type SystemRole } from '../shared/labels/access'
+
+export interface RoleSummary {
+  id: string
+  /** As stored. */
+  name: string
+  /** As this edition calls it. */
+  label: string
+  /** None for a role that the group made itself. */
+  systemRole: string | null
+  position: PositionCode
+  permissions: readonly string[]
+}
+
+export const listRoles = (db: AppDatabase): RoleSummary[] =>
+  queryAll<Row<'roles'>>(db, 'SELECT * FROM roles WHERE deleted_at IS NULL ORDER BY created_at, rowid').map(
+    role => ({
+      id: role.id,
+      name: role.name,
+      label: roleDisplayLabel(role.system_role, role.name),
+      systemRole: role.system_role,
+      position: effectivePosition(role),
+      // Older databases list fewer rights for the owner than there are now.
+      permissions:
+        role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json),
+    }),
+  )
+
+/** The edition's own word for a system role, unless the group gave the role another name. */
+export function roleDisplayLabel(systemRole: string | null, name: string): string {
+  const code = systemRole as SystemRole
+  const label = AppIdentity.current.roleLabels[code]
+  return label && (name === code || name === productConfig.roles[code].label) ? label : name
+}
+
+export function effectivePosition(role: Pick<Row<'roles'>, 'system_role' | 'position'>): PositionCode {
+  if (isPosition(role.system_role)) return role.system_role
+  return isPosition(role.position) && role.position !== 'OWNER' ? role.position : 'STAFF'
+}
+
+export const isPosition = (code: string | null | undefined): code is PositionCode =>
+  positions.some(position => position.code === code)
+
+/** The positions that a role of the group's own can have. */
+export const pickablePositions = positions.filter(({ code }) => code !== 'OWNER')
+
+export function positionLabel(code: PositionCode): string {
+  const { label } = positions.find(position => position.code === code)!
+  return label[0].toUpperCase() + label.slice(1)
+}
+
+/** Collectors take money here, which their preset doesn't let them. */
+export function topUpCollectorRolePermissions(db: AppDatabase): void {
+  const { role, permissions } = editionConfig.collector
+  const rows = queryAll<Pick<Row<'roles'>, 'id' | 'permissions_json'>>(
+    db,
+    'SELECT id, permissions_json FROM roles WHERE system_role = ? AND deleted_at IS NULL',
+    [role],
+  )
+  for (const { id, permissions_json } of rows) {
+    const held: string[] = JSON.parse(permissions_json)
+    const missing = permissions.filter(key => !held.includes(key))
+    if (missing.length === 0) continue
+    execute(db, 'UPDATE roles SET permissions_json = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
+      JSON.stringify([...held, ...missing]),
+      nowIso(),
+      id,
+    ])
+  }
+}

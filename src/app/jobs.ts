@@ -1,0 +1,38 @@
+import type { AppEnv } from './environment'
+import { persistErrorLog } from './error-log'
+import { deleteOldPhotos } from './old-photos'
+
+/** When a job runs; on "return" the program has come back from the background. */
+export type Rhythm = 'start' | 'return' | 'quarter-minute' | 'minute' | 'hour'
+
+/** Work that nobody asks for. It decides for itself whether there is something to do. */
+export interface Job {
+  readonly when: readonly Rhythm[]
+  run(env: AppEnv): unknown
+}
+
+const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
+
+/** Each subsystem adds its own. */
+export const jobs: readonly Job[] = [
+  { when: ['start'], run: env => deleteOldPhotos(env.files) },
+  { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
+]
+
+/** Runs the jobs in their rhythms; answers the function to call when the program comes back into view. */
+export function startJobs(env: AppEnv, list: readonly Job[], afterJob: (fault?: unknown) => void): () => void {
+  async function run(rhythm: Rhythm): Promise<void> {
+    for (const job of list) {
+      if (!job.when.includes(rhythm)) continue
+      try {
+        await job.run(env)
+        afterJob()
+      } catch (fault) {
+        afterJob(fault)
+      }
+    }
+  }
+  for (const [rhythm, ms] of Object.entries(everyMs)) setInterval(() => run(rhythm as Rhythm), ms)
+  run('start')
+  return () => run('return')
+}

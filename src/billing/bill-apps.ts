@@ -1,0 +1,43 @@
+import type { AppDatabase } from '../core/database'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { AppError } from '../shared/errors'
+import type { Permission } from '../shared/labels/access'
+import type { BillInvoice, BillPayment } from './invoices'
+
+/**
+ * One kind of billing, such as dues or rents. Every schedule and bill names its own, and a phone can receive
+ * rows of a kind that it doesn't know: nothing may be done to those.
+ */
+export interface BillingApp {
+  readonly code: string
+  readonly edition: string
+  /** The right to manage its bills. */
+  readonly permission: Permission
+  /** What the sale that records a payment calls a kind of line, where this application has a word of its own. */
+  readonly saleLineName: (db: AppDatabase, invoice: BillInvoice, lineKind: string) => string | undefined
+  /** Takes back what the application itself did with a payment that is being cancelled. */
+  readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void
+}
+
+export const billingAppRegistry = new Map<string, BillingApp>()
+
+export function registerBillingApp(app: BillingApp): BillingApp {
+  billingAppRegistry.set(app.code, app)
+  return app
+}
+
+export function requireBillingApp(code: string): BillingApp {
+  const app = billingAppRegistry.get(code)
+  if (!app) throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
+  return app
+}
+
+export function requireBillingAppRight(
+  context: ServiceContext,
+  code: string,
+  permission: Permission,
+): BillingApp {
+  const app = requireBillingApp(code)
+  requirePermission(context, permission)
+  return app
+}

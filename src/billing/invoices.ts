@@ -1,0 +1,144 @@
+import { type AppDatabase, queryAll, queryOne, updateRows } from '../core/database'
+import { stableIdFromKey } from '../core/ids'
+import type { NewRow, Row, TableName } from '../core/schema/rows'
+import { nowIso } from '../core/time'
+import { newNotFoundError } from '../shared/errors'
+import { parseJsonObject } from '../shared/json'
+import {
+  type AllocationLine,
+  type AllocationPayment,
+  allocatePaymentsOverLines,
+  type PaymentAllocation,
+} from './allocation'
+
+/*
+ * What one payer owes for one period of a schedule: the bill, its lines and the payments made against it.
+ * "WAITING_METER" is a bill with a line whose meter hasn't been read; what screens show for each status is
+ * worked out from the row.
+ */
+export type BillInvoice = Row<'bill_invoices'>
+export type BillInvoiceLine = Row<'bill_invoice_lines'>
+export type BillPayment = Row<'bill_payments'>
+
+/** Until it is issued, a bill follows its schedule; afterwards it stands. */
+export const isBeforeIssue = ({ status }: Pick<BillInvoice, 'status'>): boolean =>
+  status === 'DRAFT' || status === 'WAITING_METER' || status === 'READY'
+
+/** Payments are only taken for these. */
+export const isPayable = ({ status }: Pick<BillInvoice, 'status'>): boolean =>
+  status === 'ISSUED' || status === 'PART'
+
+export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr
+
+/** Two phones that bill the same period write the same bill. */
+export const scheduleInvoiceId = (scheduleId: string, period: string): string =>
+  stableIdFromKey(`bill-inv|${scheduleId}|${period}`)
+
+/** `number` counts the lines of one code from 1. */
+export const invoiceLineId = (invoiceId: string, code: string, number: number): string =>
+  stableIdFromKey(`bill-line|${invoiceId}|${code}|${number}`)
+
+export function requireBillInvoice(db: AppDatabase, id: string): BillInvoice {
+  const invoice = queryOne<BillInvoice>(
+    db,
+    'SELECT * FROM bill_invoices WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!invoice) throw newNotFoundError('Tagihan')
+  return invoice
+}
+
+export function requireBillPayment(db: AppDatabase, id: string): BillPayment {
+  const payment = queryOne<BillPayment>(
+    db,
+    'SELECT * FROM bill_payments WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!payment) throw newNotFoundError('Pembayaran')
+  return payment
+}
+
+export const listInvoiceLines = (db: AppDatabase, invoiceId: string): BillInvoiceLine[] =>
+  queryAll(
+    db,
+    'SELECT * FROM bill_invoice_lines WHERE invoice_id = ? AND deleted_at IS NULL ORDER BY sort, rowid',
+    [invoiceId],
+  )
+
+export const listInvoicePayments = (db: AppDatabase, invoiceId: string): BillPayment[] =>
+  queryAll(
+    db,
+    'SELECT * FROM bill_payments WHERE invoice_id = ? AND deleted_at IS NULL ORDER BY at, rowid',
+    [invoiceId],
+  )
+
+/** How a payment was spread, kept with the payment as JSON. */
+export interface StoredAllocation {
+  parts?: { line: string; kind: string; amount: number }[]
+  /** What no line needed and became the payer's credit; negative on a correction. */
+  excess?: number
+  /** On a correction: the payment that it cancels. */
+  voids?: string
+  /** An officer confirmed that this payment is no double of another. */
+  keptTwice?: boolean
+}
+
+export function readPaymentAllocation({ alloc_json }: Pick<BillPayment, 'alloc_json'>): StoredAllocation {
+  const stored = parseJsonObject(alloc_json)
+  return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? stored : {}
+}
+
+export const paymentExcess = (payment: Pick<BillPayment, 'alloc_json'>): number =>
+  readPaymentAllocation(payment).excess ?? 0
+
+export const toAllocationLines = (lines: readonly BillInvoiceLine[]): AllocationLine[] =>
+  lines.map(({ kind, amount_idr }) => ({ kind, amountIdr: amount_idr }))
+
+export const toAllocationPayments = (payments: readonly BillPayment[]): AllocationPayment[] =>
+  payments.map(payment => ({
+    id: payment.id,
+    amountIdr: payment.amount_idr,
+    excessIdr: paymentExcess(payment),
+    at: payment.at,
+  }))
+
+/** Brings a bill's totals and status in line with its lines and payments: after every change of either. */
+export function recomputeInvoiceTotals(db: AppDatabase, invoiceId: string): void {
+  const invoice = queryOne<BillInvoice>(db, 'SELECT * FROM bill_invoices WHERE id = ?', [invoiceId])
+  if (!invoice) return
+  const lines = listInvoiceLines(db, invoiceId)
+  const allocation = allocatePaymentsOverLines(
+    toAllocationLines(lines),
+    toAllocationPayments(listInvoicePayments(db, invoiceId)),
+  )
+  updateIfChanged(db, 'bill_invoices', invoice, {
+    subtotal_idr: sumOfLines(lines),
+    paid_idr: allocation.paidIdr,
+    late_fee_idr: sumOfLines(lines.filter(line => line.kind === 'LATE_FEE')),
+    status: statusByMoney(invoice, allocation),
+  })
+}
+
+const sumOfLines = (lines: readonly BillInvoiceLine[]): number =>
+  lines.reduce((sum, line) => sum + line.amount_idr, 0)
+
+function statusByMoney(invoice: BillInvoice, { dueIdr, paidIdr }: PaymentAllocation): string {
+  if (isBeforeIssue(invoice) || invoice.status === 'VOID') return invoice.status
+  if (paidIdr >= dueIdr) return 'PAID'
+  return paidIdr >= 1 ? 'PART' : 'ISSUED'
+}
+
+/**
+ * Writes only what differs. Bills are worked out again every hour and after every exchange with other phones:
+ * were unchanged rows written, the phones would send them to each other for ever.
+ */
+export function updateIfChanged<T extends TableName>(
+  db: AppDatabase,
+  table: T,
+  row: Row<T> & { id: string },
+  values: Partial<NewRow<T>>,
+): void {
+  const stored = row as Record<string, unknown>
+  if (Object.entries(values).every(([column, value]) => value === stored[column])) return
+  updateRows(db, table, { ...values, updated_at: nowIso() } as Partial<NewRow<T>>, 'id = ?', [row.id])
+}

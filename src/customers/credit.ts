@@ -1,0 +1,75 @@
+import { type AppDatabase, insertRow, queryOne, sqlPlaceholders } from '../core/database'
+import { newId } from '../core/ids'
+import type { ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { loadDuesSettings } from '../dues/group/settings'
+import { AppError, newInvalidError } from '../shared/errors'
+import { formatGroupedInt } from '../shared/money'
+import { customerMergeIds, resolveMergedCustomerId, sumByCustomerIds } from './families'
+
+/*
+ * Money that the group holds for a customer: overpaid bills, refunds, opening balances. The balance is
+ * always the sum of the entries, which nobody ever changes.
+ */
+
+export interface CustomerCreditEntry {
+  customerId: string
+  /** Above zero gives credit, below zero uses it. */
+  amount: number
+  kind: 'PAYMENT' | 'REFUND' | 'TOPUP' | 'ADJUST'
+  note: string
+  refType?: string
+  refId?: string
+  at?: string
+  /** Given by acts that two phones may do at the same time. */
+  id?: string
+}
+
+/** The only writer of credit; answers the new balance. Nobody can use more than there is. */
+export function postCustomerCreditEntry(context: ServiceContext, entry: CustomerCreditEntry): number {
+  const { db, user } = context
+  if (entry.amount === 0) throw newInvalidError('Nominal saldo tidak valid')
+  const customerId = resolveMergedCustomerId(db, entry.customerId)
+  const balance = customerCreditBalance(context, customerId)
+  if (balance + entry.amount < 0) throw newInsufficientCreditError(balance)
+  const now = nowIso()
+  insertRow(db, 'customer_credits', {
+    id: entry.id ?? newId(),
+    customer_id: customerId,
+    at: entry.at ?? now,
+    amount: entry.amount,
+    kind: entry.kind,
+    ref_type: entry.refType ?? null,
+    ref_id: entry.refId ?? null,
+    note: entry.note,
+    user_id: user.id,
+    created_at: now,
+  })
+  return balance + entry.amount
+}
+
+export const newInsufficientCreditError = (balance: number) =>
+  new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${formatGroupedInt(balance)})`)
+
+/** Can be below zero when several phones used the same credit before they met. */
+export const customerCreditBalance = ({ db }: ServiceContext, customerId: string): number =>
+  sumByCustomerIds(db, 'customer_credits', 'amount', customerMergeIds(db, customerId))
+
+/** The part of the credit that came from the given kinds of documents, never below zero. */
+export function sumCustomerCreditByRefTypes(
+  { db }: ServiceContext,
+  customerId: string,
+  refTypes: readonly string[],
+): number {
+  if (refTypes.length === 0) return 0
+  const ids = customerMergeIds(db, customerId)
+  const row = queryOne<{ v: number }>(
+    db,
+    `SELECT coalesce(sum(amount), 0) AS v FROM customer_credits WHERE customer_id IN (${sqlPlaceholders(ids)}) AND ref_type IN (${sqlPlaceholders(refTypes)})`,
+    [...ids, ...refTypes],
+  )
+  return Math.max(0, row!.v)
+}
+
+/** Whether a member's credit pays new bills by itself. */
+export const isAutoCreditUseEnabled = (db: AppDatabase): boolean => loadDuesSettings(db).useCreditAuto

@@ -1,0 +1,62 @@
+import { type ReactNode, startTransition } from 'react'
+import { createRoot } from 'react-dom/client'
+import { claimStorage, takeOverStorage } from '../platform/tab-lock'
+import { answers, refreshAnswers } from './door'
+import { recordFault, recordUncaughtFaults } from './fault-record'
+import { openLine } from './line'
+import { StopPage } from './stop-page'
+
+/** Starts the worker and shows the program; where that can't be, says why and what to do. */
+export function startProgram(openWorker: (name: string) => Worker, program: ReactNode): void {
+  const root = createRoot(document.getElementById('root')!, {
+    onCaughtError: error => recordFault(error, 'screen'),
+    onUncaughtError: error => recordFault(error, 'screen'),
+  })
+  let worker: Worker | undefined
+
+  // In a transition, so that the splash stays until the first answer is there.
+  const show = (page: ReactNode) => startTransition(() => root.render(page))
+
+  function stop(page: ReactNode): void {
+    worker?.terminate()
+    worker = undefined
+    show(page)
+  }
+
+  const showOpenElsewhere = () => stop(<OpenElsewhere onTakeOver={() => start(takeOverStorage)} />)
+
+  async function start(claim: typeof claimStorage | typeof takeOverStorage): Promise<void> {
+    if ((await claim(showOpenElsewhere)) === false) return showOpenElsewhere()
+    const name = `lumeka-${crypto.randomUUID()}`
+    const started = openWorker(name)
+    worker = started
+    answers.clear()
+    openLine(started, name, {
+      changed: refreshAnswers,
+      stopped: reason => worker === started && stop(<BrokenDown reason={reason} />),
+    })
+    show(program)
+  }
+
+  recordUncaughtFaults()
+  start(claimStorage)
+}
+
+const OpenElsewhere = ({ onTakeOver }: { onTakeOver: () => void }) => (
+  <StopPage
+    title="Aplikasi sudah terbuka di tab lain"
+    text="Supaya catatan uang tidak tertukar, hanya satu tab yang bisa dipakai. Yang belum disimpan di tab lain akan hilang."
+    action="Pakai di sini"
+    onAction={onTakeOver}
+  />
+)
+
+const BrokenDown = ({ reason }: { reason: string }) => (
+  <StopPage
+    title="Aplikasi berhenti"
+    text="Data yang sudah disimpan tetap aman."
+    detail={reason}
+    action="Buka lagi"
+    onAction={() => location.reload()}
+  />
+)

@@ -1,0 +1,77 @@
+import { insertAuditLog } from '../core/audit-log'
+import { type AppDatabase, inTransaction, queryOne, updateRows } from '../core/database'
+import type { Row } from '../core/schema/rows'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { AppError, newInvalidError } from '../shared/errors'
+
+/** What a group says of itself, with its rules for receipts, taxes and discounts. */
+export type BusinessProfile = Row<'business_profile'>
+
+/** Whether these books belong to a group already. */
+export const hasBusinessProfile = (db: AppDatabase): boolean =>
+  queryOne(db, 'SELECT id FROM business_profile LIMIT 1') !== undefined
+
+export function requireBusinessProfile(db: AppDatabase): BusinessProfile {
+  const profile = queryOne<BusinessProfile>(db, 'SELECT * FROM business_profile ORDER BY created_at LIMIT 1')
+  if (!profile) throw new AppError('SETUP_REQUIRED', 'Profil usaha belum diatur')
+  return profile
+}
+
+export const businessName = (db: AppDatabase): string =>
+  queryOne<{ name: string }>(db, 'SELECT name FROM business_profile ORDER BY created_at LIMIT 1')?.name ?? ''
+
+/** What an officer may change of the profile; a column left out stays as it is. */
+export interface StoreProfileChanges {
+  name?: string
+  address?: string | null
+  phone?: string | null
+  taxRateBps?: number
+  taxInclusive?: boolean
+  roundingUnit?: number
+  receiptHeader?: string | null
+  receiptFooter?: string | null
+  receiptWidth?: number
+  taxLabel?: string
+  maxCashierDiscountBps?: number
+  allowNegativeStock?: boolean
+}
+
+export function validateStoreProfile(context: ServiceContext, changes: StoreProfileChanges): void {
+  requirePermission(context, 'settings.manage')
+  const { name, taxRateBps, roundingUnit, receiptWidth, maxCashierDiscountBps } = changes
+  if (name?.trim() === '') throw newInvalidError('Nama usaha wajib diisi')
+  if (!isWithin(taxRateBps, 10_000)) throw newInvalidError('Tarif pajak tidak valid')
+  if (!isWithin(roundingUnit, 1000)) throw newInvalidError('Pembulatan tidak valid')
+  if (![undefined, 58, 80].includes(receiptWidth)) throw newInvalidError('Lebar struk 58 atau 80 mm')
+  if (!isWithin(maxCashierDiscountBps, 10_000)) throw newInvalidError('Batas diskon kasir tidak valid')
+  inTransaction(context.db, () => saveStoreProfile(context, changes))
+}
+
+function saveStoreProfile({ db, user }: ServiceContext, changes: StoreProfileChanges): void {
+  const before = requireBusinessProfile(db)
+  const after = {
+    name: changes.name?.trim(),
+    address: filled(changes.address),
+    phone: filled(changes.phone),
+    tax_rate_bps: changes.taxRateBps,
+    tax_inclusive: flag(changes.taxInclusive),
+    rounding_unit: changes.roundingUnit,
+    receipt_header: changes.receiptHeader,
+    receipt_footer: changes.receiptFooter,
+    receipt_width: changes.receiptWidth,
+    tax_label: changes.taxLabel?.trim() || undefined,
+    allow_negative_stock: flag(changes.allowNegativeStock),
+    max_cashier_discount_bps: changes.maxCashierDiscountBps,
+  }
+  updateRows(db, 'business_profile', { ...after, updated_at: nowIso() }, 'id = ?', [before.id])
+  insertAuditLog(db, user.id, 'UPDATE', 'business_profile', { entityId: before.id, before, after })
+}
+
+const isWithin = (value: number | undefined, most: number) =>
+  value === undefined || (Number.isInteger(value) && value >= 0 && value <= most)
+
+/** A text that was cleared is taken away; one that is not given stays. */
+const filled = (text: string | null | undefined) => (text === undefined ? undefined : text?.trim() || null)
+
+const flag = (value: boolean | undefined) => (value === undefined ? undefined : Number(value))

@@ -1,0 +1,127 @@
+import { onTestFinished } from 'vitest'
+import { loadSessionUser } from '../access/session-user'
+import type { AnswerOf, ArgsOf } from '../app/door'
+import { type AppEnv, requireServiceContext } from '../app/environment'
+import type { FromWorker, Question } from '../app/messages'
+import { openReception } from '../app/reception'
+import { buildAppEnvironment, MAIN_DATABASE } from '../app/start-up'
+import { type AppDatabase, execute, queryOne } from '../core/database'
+import { newId } from '../core/ids'
+import { openAppDatabase } from '../core/open-database'
+import type { ServiceContext } from '../core/service-context'
+import { nowIso, setAppClock } from '../core/time'
+import type { Doors } from '../doors'
+import { saveDuesSettings } from '../dues/group/settings'
+import { setupBusiness } from '../setup/setup-business'
+import { AppError } from '../shared/errors'
+import type { GroupKind } from '../shared/group-kinds'
+import { AppIdentity, editionProfileVivov } from '../shared/identity'
+import type { SystemRole } from '../shared/labels/access'
+import { memoryKeyStore } from './key-store'
+import { temporaryStorage } from './storage'
+
+AppIdentity.use(editionProfileVivov)
+
+/** Every officer signs in with it. */
+export const PIN = '1234'
+const OWNER = 'sari'
+
+/**
+ * A set-up group on a phone of its own, with its owner signed in. Until the test moves the clock, it is the
+ * morning of 10 January 2025.
+ */
+export async function aGroup({ kind = 'LINGKUNGAN' }: { kind?: GroupKind } = {}) {
+  images[kind] ??= makeImage(kind)
+  const image = await images[kind]
+  moveClock('2025-01-10')
+  const env = await openPhone(image)
+  const { db, files } = env
+  env.session = loadSessionUser(db, userIdOf(db, OWNER)!)
+  const context = requireServiceContext(env)
+
+  return {
+    db,
+    files,
+    env,
+    /** The owner's. */
+    context,
+    /** The context of an officer in this role. Who is named for the first time joins the group. */
+    as(role: SystemRole, name: string = role): ServiceContext {
+      const id = userIdOf(db, name) ?? addOfficer(db, role, name)
+      return { ...context, user: loadSessionUser(db, id) }
+    },
+    /** Asks at the door as the page does, for the officer in `env.session`. A refusal is thrown. */
+    ask<F extends keyof Doors, E extends keyof Doors[F] & string>(
+      feature: F,
+      entry: E,
+      ...args: ArgsOf<Doors[F][E]>
+    ): Promise<AnswerOf<Doors[F][E]>> {
+      return ask(env, { id: 1, feature, entry, args }) as Promise<AnswerOf<Doors[F][E]>>
+    },
+  }
+}
+
+export type TestGroup = Awaited<ReturnType<typeof aGroup>>
+
+/** A day, at nine in the morning, or a day and time. The clock goes on by itself, a little at each look. */
+export function moveClock(to: string): void {
+  let now = new Date(to.includes('T') ? to : `${to}T09:00`).getTime()
+  setAppClock(() => new Date(now++))
+}
+
+/** Setting a group up takes ten times as long as copying it. */
+const images: Partial<Record<GroupKind, Promise<Uint8Array>>> = {}
+
+async function makeImage(kind: GroupKind): Promise<Uint8Array> {
+  moveClock('2025-01-01')
+  const storage = await temporaryStorage()
+  const db = openAppDatabase(storage.open(MAIN_DATABASE))
+  const group = { name: 'RT 05 Griya Melati', businessType: 'VIVOV' }
+  setupBusiness(db, group, { name: 'Sari', username: OWNER, pin: PIN })
+  saveDuesSettings(db, { groupKind: kind })
+  const image = storage.exportBytes(MAIN_DATABASE)
+  await storage.close()
+  return image
+}
+
+async function openPhone(image: Uint8Array): Promise<AppEnv> {
+  const storage = await temporaryStorage()
+  onTestFinished(() => storage.close())
+  storage.importBytes(MAIN_DATABASE, image)
+  return buildAppEnvironment({ storage, keys: memoryKeyStore() })
+}
+
+const userIdOf = (db: AppDatabase, name: string): string | undefined =>
+  queryOne<{ id: string }>(db, 'SELECT id FROM users WHERE username = ?', [name.toLowerCase()])?.id
+
+function addOfficer(db: AppDatabase, role: SystemRole, name: string): string {
+  const id = newId()
+  const now = nowIso()
+  execute(
+    db,
+    `INSERT INTO users (id, name, username, pin_hash, role_id, created_at, updated_at)
+     SELECT ?, ?, ?, owner.pin_hash, roles.id, ?, ? FROM roles, users owner
+     WHERE roles.system_role = ? AND owner.username = ?`,
+    [id, name, name.toLowerCase(), now, now, role, OWNER],
+  )
+  return id
+}
+
+async function ask(env: AppEnv, question: Question): Promise<unknown> {
+  // Loaded here, so that the test of a service doesn't load every feature.
+  const { doors } = await import('../doors')
+  let reply: FromWorker | undefined
+  const { answer } = openReception(env, doors, message => {
+    if ('id' in message) reply = message
+  })
+  await answer(question)
+  if (reply && 'answer' in reply) return structuredClone(reply.answer)
+  throw errorOf(reply)
+}
+
+function errorOf(reply: FromWorker | undefined): Error {
+  if (!reply || !('failure' in reply)) return new Error('no answer')
+  if ('fault' in reply.failure) return new Error(reply.failure.fault)
+  const { code, message, detail, data } = reply.failure.rule
+  return new AppError(code, message, detail, data)
+}
