@@ -9,13 +9,15 @@ import { AppError, newNotFoundError } from '../shared/errors'
  * may give everything.
  */
 
+/** Where somebody may work: nothing stands for all outlets, those that come later included. */
+export type Outlets = readonly string[] | undefined
+
 /** The limits of the signed-in editor. */
 export interface ActorAccess {
   /** Of the editor's base role, also where another role holds at this location. */
   systemRole: string | null
   permissions: ReadonlySet<string>
-  /** Nothing for all outlets. */
-  locationScope: readonly string[] | undefined
+  locationScope: Outlets
 }
 
 /** What a role gives. */
@@ -52,13 +54,32 @@ export function loadRoleGrant(db: AppDatabase, roleId: string): RoleGrant {
 export const holdsAll = (actor: ActorAccess, permissions: readonly string[]): boolean =>
   permissions.every(key => actor.permissions.has(key))
 
-/** Whether somebody's outlets lie within an editor's; nothing stands for all outlets. */
-export function locationsWithinScope(
-  locationIds: readonly string[] | undefined,
-  scope: readonly string[] | undefined,
-): boolean {
+/** Whether somebody's outlets lie within an editor's. */
+export function locationsWithinScope(outlets: Outlets, scope: Outlets): boolean {
   if (!scope) return true
-  return locationIds?.every(id => scope.includes(id)) ?? false
+  return outlets?.every(id => scope.includes(id)) ?? false
+}
+
+/** Why the editor may not give this role at these outlets, to the target if there is one already. */
+export function checkStaffGrantRules(
+  actor: ActorAccess,
+  role: RoleGrant,
+  outlets: Outlets,
+  target?: { role: RoleGrant; outlets: Outlets },
+): string | undefined {
+  if (actor.systemRole === 'OWNER') return undefined
+  if (target) {
+    if (target.role.systemRole === 'OWNER') return 'Akun Pemilik hanya bisa diubah oleh Pemilik'
+    if (!holdsAll(actor, target.role.permissions))
+      return 'Anda tidak bisa mengubah akun yang haknya lebih tinggi dari Anda'
+    if (!locationsWithinScope(target.outlets, actor.locationScope))
+      return 'Akun ini bekerja di outlet di luar akses Anda'
+  }
+  if (role.systemRole === 'OWNER') return 'Hanya Pemilik yang bisa memberi peran Pemilik'
+  if (!holdsAll(actor, role.permissions)) return 'Peran itu punya hak yang tidak Anda miliki'
+  if (!locationsWithinScope(outlets, actor.locationScope))
+    return 'Anda hanya bisa memberi akses ke outlet yang menjadi tanggung jawab Anda'
+  return undefined
 }
 
 /** Rules that refuse a grant answer the reason, or nothing. */

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, queryAll, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { clearDeviceLocationCache, currentStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { type SessionUser, userLocationScope } from '../core/service-context'
@@ -55,8 +55,10 @@ function enter(db: AppDatabase, userId: string): SessionUser {
   clearDeviceLocationCache(db)
   const refusal = assignmentError(db, userId)
   if (refusal) throw refusal
-  updateRows(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])
-  insertAuditLog(db, userId, 'LOGIN', 'users', { entityId: userId })
+  inTransaction(db, () => {
+    updateRows(db, 'users', { last_login_at: nowIso() }, 'id = ?', [userId])
+    insertAuditLog(db, userId, 'LOGIN', 'users', { entityId: userId })
+  })
   return loadSessionUser(db, userId)
 }
 

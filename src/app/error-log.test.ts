@@ -24,7 +24,10 @@ test('repeats of one error are counted, and outlive a restart', () => {
     ['Error: baris 12 rusak', 2],
     ['Error: lain', 1],
   ])
-  expect(copyErrorEntries(again).map(entry => entry.message)).toEqual(['Error: baris 12 rusak', 'Error: lain'])
+  expect(copyErrorEntries(again).map(entry => entry.message)).toEqual([
+    'Error: baris 12 rusak',
+    'Error: lain',
+  ])
 })
 
 test('what is recorded inside a transaction is written after it, whatever becomes of the transaction', () => {

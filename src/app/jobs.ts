@@ -20,7 +20,11 @@ export const jobs: readonly Job[] = [
 ]
 
 /** Runs the jobs in their rhythms; answers the function to call when the program comes back into view. */
-export function startJobs(env: AppEnv, list: readonly Job[], afterJob: (fault?: unknown) => void): () => void {
+export function startJobs(
+  env: AppEnv,
+  list: readonly Job[],
+  afterJob: (fault?: unknown) => void,
+): () => void {
   async function run(rhythm: Rhythm): Promise<void> {
     for (const job of list) {
       if (!job.when.includes(rhythm)) continue

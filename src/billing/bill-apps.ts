@@ -3,6 +3,8 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import type { Permission } from '../shared/labels/access'
 import type { BillInvoice, BillPayment } from './invoices'
+import type { BillSchedulePlanner } from './schedule-planner'
+import type { BillSchedule } from './schedule-terms'
 
 /**
  * One kind of billing, such as dues or rents. Every schedule and bill names its own, and a phone can receive
@@ -10,11 +12,11 @@ import type { BillInvoice, BillPayment } from './invoices'
  */
 export interface BillingApp {
   readonly code: string
-  readonly edition: string
-  /** The right to manage its bills. */
-  readonly permission: Permission
-  /** What the sale that records a payment calls a kind of line, where this application has a word of its own. */
-  readonly saleLineName: (db: AppDatabase, invoice: BillInvoice, lineKind: string) => string | undefined
+  readonly makePlanner: (db: AppDatabase, schedule: BillSchedule) => BillSchedulePlanner
+  /** What the sale that records a payment calls a kind of line, on a bill that has a name of its own. */
+  readonly saleLineName: (db: AppDatabase, invoice: BillInvoice) => string | undefined
+  /** The same for all other bills, where this application has a word of its own. */
+  readonly kindLabel: (lineKind: string) => string | undefined
   /** Takes back what the application itself did with a payment that is being cancelled. */
   readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void
 }

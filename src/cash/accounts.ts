@@ -12,14 +12,7 @@ export type CashAccount = Row<'cash_accounts'>
 export type CashDirection = 'IN' | 'OUT'
 
 export type AccountCategory =
-  | 'SALE'
-  | 'REFUND'
-  | 'EXPENSE'
-  | 'TRANSFER'
-  | 'CASH_IN'
-  | 'CASH_OUT'
-  | 'OTHER_IN'
-  | 'OTHER_OUT'
+  'SALE' | 'REFUND' | 'EXPENSE' | 'TRANSFER' | 'CASH_IN' | 'CASH_OUT' | 'OTHER_IN' | 'OTHER_OUT'
 
 type NewAccountTransaction = Omit<
   Row<'account_transactions'>,

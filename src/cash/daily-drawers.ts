@@ -42,8 +42,7 @@ export function dailyDrawerFiguresByLocation(
   let opening = drawers[0]?.opening_cash ?? 0
   drawers.forEach((drawer, i) => {
     const cashSales = drawer.paid === null ? 0 : drawer.paid - (drawer.change ?? 0)
-    const closing =
-      opening + cashSales + receivableCash[i] + (drawer.moved ?? 0) - (drawer.refunded ?? 0)
+    const closing = opening + cashSales + receivableCash[i] + (drawer.moved ?? 0) - (drawer.refunded ?? 0)
     figures.set(drawer.id, { receivableCash: receivableCash[i], opening, closing })
     opening = closing
   })

@@ -50,8 +50,7 @@ export function computeShiftSummary(db: AppDatabase, shift: Shift): ShiftSummary
 
 /** A daily drawer opens with what lay in it the evening before, whatever its row says. */
 function openingFigures(db: AppDatabase, shift: Shift): Pick<ShiftSummary, 'openingCash' | 'receivableCash'> {
-  const drawer =
-    isAutoDailyDrawer(shift) && dailyDrawerFiguresByLocation(db, shift.location_id).get(shift.id)
+  const drawer = isAutoDailyDrawer(shift) && dailyDrawerFiguresByLocation(db, shift.location_id).get(shift.id)
   return drawer
     ? { openingCash: drawer.opening, receivableCash: drawer.receivableCash }
     : { openingCash: shift.opening_cash, receivableCash: sumReceivableCash(db, shift) }

@@ -44,7 +44,7 @@ export function parseCsvRows(text: string): TabularRow[] {
       rowNumber = line
     } else {
       plainText.lastIndex = at
-      field += plainText.exec(source)?.[0]
+      field += plainText.exec(source)![0]
       at = plainText.lastIndex
     }
   }

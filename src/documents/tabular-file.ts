@@ -1,8 +1,9 @@
+import type { ServiceContext } from '../core/service-context'
 import { formatGroupedInt } from '../shared/money'
 import { parseCsvRows } from './csv-reader'
 import { newFileError } from './file-error'
 import type { TabularRow } from './tabular-row'
-import { type OnProgress, readXlsxRows } from './xlsx-reader'
+import { readXlsxRows } from './xlsx-reader'
 
 /** A picked spreadsheet or CSV file, ready to be matched with what it is imported into. */
 export interface ImportTable {
@@ -18,7 +19,11 @@ export interface ImportTable {
 const maxDataRows = 5000
 
 /** Reports its progress through a spreadsheet; a CSV file is read before anybody could look. */
-export function readTabularFile(bytes: Uint8Array, fileName: string, onProgress?: OnProgress): ImportTable {
+export function readTabularFile(
+  { progress }: Pick<ServiceContext, 'progress'>,
+  bytes: Uint8Array,
+  fileName: string,
+): ImportTable {
   const extension = fileName.toLowerCase().split('.').at(-1)
   if (bytes.length === 0) throw newFileError('File kosong')
   if (extension === 'xls' || (bytes.length >= 9 && bytes[0] === 0xd0 && bytes[1] === 0xcf)) {
@@ -28,7 +33,7 @@ export function readTabularFile(bytes: Uint8Array, fileName: string, onProgress?
   }
   // People rename files: the first bytes tell better than the name.
   if (bytes.length >= 5 && bytes[0] === 0x50 && bytes[1] === 0x4b) {
-    return tabularFromRows(readXlsxRows(bytes, onProgress), 'xlsx')
+    return tabularFromRows(readXlsxRows(bytes, progress), 'xlsx')
   }
   if (extension === 'xlsx') throw newFileError('File .xlsx rusak atau bukan file Excel')
   if (extension !== 'csv' && extension !== 'txt') throw newFileError('Pilih file .xlsx atau .csv')

@@ -25,7 +25,7 @@ interface CellValue {
 
 type ZipEntries = ReadonlyMap<string, Uint8Array>
 
-export type OnProgress = (done: number, total: number) => void
+type OnProgress = (done: number, total: number) => void
 
 const lastColumn = 300
 const rowsPerReport = 200
@@ -42,7 +42,7 @@ const cellElements = xmlElementFinder('c')
 const values = xmlElementFinder('v')
 
 /** The rows of the first sheet with data, blank ones too. */
-export function readXlsxRows(bytes: Uint8Array, onProgress?: OnProgress): TabularRow[] {
+export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): TabularRow[] {
   const entries = readZipEntries(bytes)
   const workbookXml = readXlsxEntryText(entries, 'xl/workbook.xml')
   if (workbookXml === '') throw newFileError('File .xlsx rusak (workbook tidak ada)')
@@ -114,10 +114,10 @@ function readDateStyles(stylesXml: string): boolean[] {
   })
 }
 
-function readRows(sheetXml: string, workbook: Workbook, onProgress?: OnProgress): TabularRow[] {
+function readRows(sheetXml: string, workbook: Workbook, onProgress: OnProgress): TabularRow[] {
   let nextNumber = 1
   return Array.from(rowElements(sheetXml)).map(({ tag, content }, index, elements) => {
-    if (index % rowsPerReport === 0) onProgress?.(index, elements.length)
+    if (index % rowsPerReport === 0) onProgress(index, elements.length)
     const rowNumber = integerOr(nextNumber, parseXmlAttributes(tag).get('r'))
     nextNumber = rowNumber + 1
     return readRow(rowNumber, content, workbook)

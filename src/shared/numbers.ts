@@ -10,6 +10,11 @@ export function roundHalfAwayFromZero(value: number): number {
   return Math.sign(value) * Math.round(Math.abs(value)) + 0
 }
 
+/** A share of an amount in hundredths of a percent. */
+export function basisPointsOf(amount: number, basisPoints: number): number {
+  return roundHalfAwayFromZero((amount * basisPoints) / 10_000)
+}
+
 /** A quantity in thousandths as units: 2000 gives "2", 1500 gives "1.5". */
 export function formatMilliQty(milli: number): string {
   return String(milli / 1000)

@@ -11,7 +11,7 @@ import { openAppDatabase } from '../core/open-database'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso, setAppClock } from '../core/time'
 import type { Doors } from '../doors'
-import { saveDuesSettings } from '../dues/group/settings'
+import { changeGroupKind } from '../dues/group/change-kind'
 import { setupBusiness } from '../setup/setup-business'
 import { AppError } from '../shared/errors'
 import type { GroupKind } from '../shared/group-kinds'
@@ -77,8 +77,9 @@ async function makeImage(kind: GroupKind): Promise<Uint8Array> {
   const storage = await temporaryStorage()
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const group = { name: 'RT 05 Griya Melati', businessType: 'VIVOV' }
-  setupBusiness(db, group, { name: 'Sari', username: OWNER, pin: PIN })
-  saveDuesSettings(db, { groupKind: kind })
+  const ownerId = setupBusiness(db, group, { name: 'Sari', username: OWNER, pin: PIN })
+  const user = loadSessionUser(db, ownerId)
+  changeGroupKind({ db, files: storage.files, user, progress: () => {} }, kind)
   const image = storage.exportBytes(MAIN_DATABASE)
   await storage.close()
   return image
@@ -114,7 +115,7 @@ async function ask(env: AppEnv, question: Question): Promise<unknown> {
   const { answer } = openReception(env, doors, message => {
     if ('id' in message) reply = message
   })
-  await answer(question)
+  await answer(structuredClone(question))
   if (reply && 'answer' in reply) return structuredClone(reply.answer)
   throw errorOf(reply)
 }

@@ -1,6 +1,11 @@
 import type { AppDatabase } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
-import { type GroupKind, type GroupKindWords, groupKindEntry } from '../../shared/group-kinds'
+import {
+  type GroupKind,
+  type GroupKindWords,
+  groupKindEntry,
+  type MemberKind,
+} from '../../shared/group-kinds'
 import { loadDuesSettings } from './settings'
 
 /** The kind that the group chose for its main books. */
@@ -17,6 +22,10 @@ export function isArisanGroupLocation(db: AppDatabase): boolean {
 
 export const currentGroupKind = (db: AppDatabase): GroupKind =>
   isArisanGroupLocation(db) ? 'ARISAN' : (storedGroupKind(db) ?? 'LINGKUNGAN')
+
+/** Whether new members are houses or persons; those who are there keep their kind. */
+export const currentMemberKind = (db: AppDatabase): MemberKind =>
+  groupKindEntry(currentGroupKind(db)).memberKind
 
 /** What the group calls its members, payers, blocks and itself. */
 export const groupKindWords = (db: AppDatabase): GroupKindWords => groupKindEntry(currentGroupKind(db)).words

@@ -1,0 +1,74 @@
+import { insertAuditLog } from '../core/audit-log'
+import { inTransaction } from '../core/database'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { newInvalidError } from '../shared/errors'
+import {
+  type CashDirection,
+  ensureLocationDrawerAccount,
+  insertAccountTransaction,
+  resolvePaymentCashAccountId,
+} from './accounts'
+import { computeShiftSummary, expectedCash } from './shift-summary'
+import { findOpenStaffShift, insertCashMovement, requireOpenShift } from './shifts'
+
+export interface CashMovementInput {
+  type: CashDirection
+  amount: number
+  reason: string
+}
+
+/** Cash put into the drawer, such as small change, or taken out of it; answers the movement's id. */
+export function recordCashMovement(
+  context: ServiceContext,
+  { type, amount, reason }: CashMovementInput,
+): string {
+  const { db, user } = context
+  requirePermission(context, 'shift.manage')
+  if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  const note = reason.trim()
+  if (note === '') throw newInvalidError('Alasan wajib diisi')
+  return inTransaction(db, () => {
+    const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
+    if (type === 'OUT' && amount > expectedCash(computeShiftSummary(db, shift)))
+      throw newInvalidError('Nominal kas keluar melebihi saldo kas di laci')
+    const at = nowIso()
+    const id = insertCashMovement(context, { shift_id: shift.id, type, amount, reason: note, at })
+    const action = type === 'IN' ? 'CASH_IN' : 'CASH_OUT'
+    insertAccountTransaction(db, {
+      account_id: resolvePaymentCashAccountId(db, 'CASH'),
+      at,
+      direction: type,
+      amount,
+      category: action,
+      ref_type: 'cash_movement',
+      ref_id: id,
+      note,
+      user_id: user.id,
+    })
+    insertAuditLog(db, user.id, action, 'cash_movements', {
+      entityId: id,
+      after: { type, amount, reason: note },
+    })
+    return id
+  })
+}
+
+/**
+ * Lets the user's open shift know that cash left its drawer, or came into it, with an account transaction:
+ * the next count would book the same money again as a difference. Answers the shift, or nothing when the
+ * money touches no drawer of his, or is more than his shift holds and so comes from earlier days.
+ */
+export function moveDrawerCash(
+  context: ServiceContext,
+  accountId: string,
+  movement: CashMovementInput & { at: string },
+): string | undefined {
+  const { db } = context
+  const shift = findOpenStaffShift(context)
+  if (!shift || ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
+  if (movement.type === 'OUT' && movement.amount > expectedCash(computeShiftSummary(db, shift)))
+    return undefined
+  insertCashMovement(context, { ...movement, shift_id: shift.id })
+  return shift.id
+}

@@ -1,0 +1,73 @@
+import { insertAuditLog } from '../core/audit-log'
+import { inTransaction, updateRows } from '../core/database'
+import { actIds } from '../core/ids'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { newInvalidError } from '../shared/errors'
+import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
+import { computeShiftSummary, expectedCash } from './shift-summary'
+import { requireOpenShift, requireShift, type Shift } from './shifts'
+
+/** Closes the user's shift with the cash that was counted in the drawer. */
+export function closeOwnShift(context: ServiceContext, countedCash: number, note = ''): Shift {
+  requirePermission(context, 'shift.manage')
+  if (countedCash < 0) throw newInvalidError('Uang dihitung tidak boleh negatif')
+  return inTransaction(context.db, () => {
+    const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
+    return writeShiftClose(context, shift, { auditAction: 'CLOSE', countedCash, noteLines: [note] })
+  })
+}
+
+interface ShiftClose {
+  auditAction: string
+  /** Left out when nobody counted: the drawer then holds what it should. */
+  countedCash?: number
+  /** Added to the shift's note. */
+  noteLines: readonly string[]
+}
+
+/** Closes an open shift and books what the count found too little or too much. Part of the caller's transaction. */
+export function writeShiftClose(
+  context: ServiceContext,
+  shift: Shift,
+  { auditAction, countedCash, noteLines }: ShiftClose,
+): Shift {
+  const { db, user } = context
+  const expected = expectedCash(computeShiftSummary(db, shift))
+  const counted = countedCash ?? expected
+  const now = nowIso()
+  const changes = {
+    status: 'CLOSED',
+    closed_at: now,
+    expected_cash: expected,
+    counted_cash: counted,
+    cash_diff: counted - expected,
+    note: [shift.note, ...noteLines.map(line => line.trim())].filter(Boolean).join('\n') || null,
+    updated_at: now,
+  }
+  updateRows(db, 'shifts', changes, 'id = ?', [shift.id])
+  if (counted !== expected) bookDifference(context, shift, counted - expected, now)
+  insertAuditLog(db, user.id, auditAction, 'shifts', {
+    entityId: shift.id,
+    before: { status: 'OPEN' },
+    after: changes,
+  })
+  return requireShift(db, shift.id)
+}
+
+function bookDifference({ db, user }: ServiceContext, shift: Shift, difference: number, at: string): void {
+  const short = difference < 0
+  insertAccountTransaction(db, {
+    // Counted on two phones that are offline, the difference still counts once.
+    id: actIds(`shift-close|${shift.id}`)('account_transactions'),
+    account_id: resolvePaymentCashAccountId(db, 'CASH'),
+    at,
+    direction: short ? 'OUT' : 'IN',
+    amount: Math.abs(difference),
+    category: short ? 'OTHER_OUT' : 'OTHER_IN',
+    ref_type: 'shift_close',
+    ref_id: shift.id,
+    note: `Selisih kas ${shift.number} ${short ? '(kurang)' : '(lebih)'}`,
+    user_id: user.id,
+  })
+}
