@@ -1,6 +1,11 @@
+import { access } from './access/door'
+import { ownerAccount } from './access/owner-account/door'
 import { shell } from './app/shell-door'
+import { cash } from './cash/door'
+import { documents } from './documents/door'
+import { setup } from './setup/door'
 
 /** Every feature's door: what screens may ask, in one list. */
-export const doors = { shell }
+export const doors = { shell, cash, documents, setup, access, ownerAccount }
 
 export type Doors = typeof doors

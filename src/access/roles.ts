@@ -1,6 +1,7 @@
 import { editionConfig, productConfig } from '../core/config'
 import { type AppDatabase, execute, queryAll } from '../core/database'
 import type { Row } from '../core/schema/rows'
+import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppIdentity } from '../shared/identity'
 import { type PositionCode, positions, type SystemRole } from '../shared/labels/access'
@@ -30,6 +31,23 @@ export const listRoles = (db: AppDatabase): RoleSummary[] =>
         role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json),
     }),
   )
+
+/** The page of the roles: which there are and how much they may do. */
+export const loadRoleList = ({ db }: ServiceContext) =>
+  listRoles(db).map(role => ({
+    id: role.id,
+    name: role.name,
+    label: role.label,
+    isOwner: role.systemRole === 'OWNER',
+    isMade: role.systemRole === null,
+    summary: summaryOf(role),
+  }))
+
+function summaryOf({ systemRole, position, permissions }: RoleSummary): string {
+  if (systemRole === 'OWNER') return 'Semua hak, semua outlet'
+  const rights = `${permissions.length} hak`
+  return systemRole === null ? `${rights} · jabatan ${positionLabel(position)}` : rights
+}
 
 /** The edition's own word for a system role, unless the group gave the role another name. */
 export function roleDisplayLabel(systemRole: string | null, name: string): string {

@@ -6,7 +6,7 @@ import type { ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import type { SystemRole } from '../shared/labels/access'
-import { actorAccess, holdsAll, type Outlets } from './grants'
+import { type ActorAccess, actorAccess, holdsAll, type Outlets } from './grants'
 import { listLocations, type StoreLocation } from './locations'
 import { checkPinFormat, hashPinInBackground } from './pins'
 import { listRoles, type RoleSummary } from './roles'
@@ -39,15 +39,16 @@ export interface StaffForm {
 export function loadStaffEditor(context: ServiceContext, staffId?: string) {
   const { db, user } = context
   const staff = staffId === undefined ? undefined : listStaffUsers(context).find(({ id }) => id === staffId)
-  const outlets = assignableLocations(context)
-  const roles = assignableRoles(context, staff).map(role => ({
+  const actor = actorAccess(context)
+  const outlets = assignableLocations(db, actor)
+  const roles = assignableRoles(db, actor, staff?.roleId).map(role => ({
     id: role.id,
     name: role.name,
     label: role.label,
     systemRole: role.systemRole,
     description: roleDescription(role.systemRole),
     /** Where a new member with this role works unless somebody chooses otherwise. */
-    outletMode: outletModeOfNewStaff(context, role),
+    outletMode: outletModeOfNewStaff(actor, role),
   }))
   const here = requireStoreLocationId(db)
   const form = staffId === undefined ? newStaffForm(roles, outlets, here) : formOf(staff, here)
@@ -58,7 +59,7 @@ export function loadStaffEditor(context: ServiceContext, staffId?: string) {
     roles,
     outlets: outlets.map(({ id, name, code }) => ({ id, name, code })),
     hasSeveralOutlets: hasSeveralOutlets(db),
-    mayGiveAllOutlets: actorAccess(context).locationScope === undefined,
+    mayGiveAllOutlets: actor.locationScope === undefined,
   }
 }
 
@@ -110,32 +111,27 @@ function formOf(staff: StaffSummary | undefined, here: string): StaffForm {
 }
 
 /** The roles that the signed-in officer may give, and the one that the member has. */
-export function assignableRoles(context: ServiceContext, staff?: StaffSummary): RoleSummary[] {
-  const actor = actorAccess(context)
+function assignableRoles(db: AppDatabase, actor: ActorAccess, currentRoleId?: string): RoleSummary[] {
   const { hiddenRoles } = AppIdentity.current
   const mayGive = ({ systemRole, permissions }: RoleSummary) =>
     actor.systemRole === 'OWNER' || (systemRole !== 'OWNER' && holdsAll(actor, permissions))
-  return listRoles(context.db).filter(
+  return listRoles(db).filter(
     role =>
-      role.id === staff?.roleId || (!hiddenRoles.includes(role.systemRole as SystemRole) && mayGive(role)),
+      role.id === currentRoleId || (!hiddenRoles.includes(role.systemRole as SystemRole) && mayGive(role)),
   )
 }
 
-export function assignableLocations(context: ServiceContext): StoreLocation[] {
-  const { locationScope } = actorAccess(context)
-  return listLocations(context.db, { activeOnly: true }).filter(
-    ({ id }) => locationScope?.includes(id) ?? true,
-  )
-}
+const assignableLocations = (db: AppDatabase, { locationScope }: ActorAccess): StoreLocation[] =>
+  listLocations(db, { activeOnly: true }).filter(({ id }) => locationScope?.includes(id) ?? true)
 
-export function outletModeOf(locationIds: Outlets): OutletMode {
+function outletModeOf(locationIds: Outlets): OutletMode {
   if (!locationIds?.length) return 'ALL'
   return locationIds.length === 1 ? 'SINGLE' : 'SELECTED'
 }
 
-function outletModeOfNewStaff(context: ServiceContext, { systemRole }: RoleSummary): OutletMode {
+function outletModeOfNewStaff(actor: ActorAccess, { systemRole }: RoleSummary): OutletMode {
   const leads = systemRole === 'OWNER' || systemRole === 'ADMIN'
-  return leads && actorAccess(context).locationScope === undefined ? 'ALL' : 'SINGLE'
+  return leads && actor.locationScope === undefined ? 'ALL' : 'SINGLE'
 }
 
 const hasSeveralOutlets = (db: AppDatabase): boolean => listLocations(db).length >= 2
@@ -178,7 +174,7 @@ export async function submitStaffEditor(
   } else {
     updateStaffUser(context, staffId, { ...input, active: form.active })
     // A new name or role of one's own takes effect at once.
-    if (staffId === context.user.id) setSessionUser(env, loadSessionUser(env.db, staffId))
+    if (staffId === env.session?.id) setSessionUser(env, loadSessionUser(env.db, staffId))
   }
 }
 
@@ -189,12 +185,7 @@ function locationListFromAccessMode({ outletMode, chosenOutlets, singleOutlet }:
   return singleOutlet === null ? [] : [singleOutlet]
 }
 
-const randomPin = (): string => {
-  const digits: number[] = []
-  // Bytes from 250 on would make the lower digits likelier.
-  while (digits.length < 6)
-    digits.push(
-      ...[...crypto.getRandomValues(new Uint8Array(16))].filter(byte => byte < 250).map(byte => byte % 10),
-    )
-  return digits.slice(0, 6).join('')
+function randomPin(): string {
+  const [random] = crypto.getRandomValues(new BigUint64Array(1))
+  return String(random % 1_000_000n).padStart(6, '0')
 }

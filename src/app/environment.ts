@@ -1,3 +1,4 @@
+import type { OwnerSession } from '../access/owner-account/session'
 import type { ApiAccess } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import type { DeviceIdentity } from '../core/device-identity'
@@ -18,6 +19,8 @@ export interface AppEnv {
   readonly errorLog: ErrorLog
   readonly apiAccess: ApiAccess
   session: SessionUser | undefined
+  /** The owner's account at the maker's server, when this phone is signed in to it. */
+  ownerSession: OwnerSession | undefined
 }
 
 /** The context of a service for the signed-in officer. */

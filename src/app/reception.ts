@@ -8,7 +8,7 @@ const PROGRESS_PAUSE_MS = 100
 
 interface Reception {
   answer(question: Question): Promise<void>
-  /** Tells the page when rows or the signed-in officer have changed since it was last told. */
+  /** Tells the page when rows or who is signed in have changed since it was last told. */
   noticeChanges(): void
   recordFault(error: unknown, source?: string): void
   recordPageFault(fault: PageFault): void
@@ -24,7 +24,7 @@ export function openReception(
 
   function noticeChanges(): void {
     const now = stateOf(env)
-    if (now.changes === known.changes && now.session === known.session) return
+    if (now.every((part, i) => part === known[i])) return
     known = now
     send({ changed: true })
   }
@@ -75,7 +75,11 @@ export function openReception(
   }
 }
 
-const stateOf = (env: AppEnv) => ({ changes: env.db.connection.totalChanges(), session: env.session })
+const stateOf = ({ db, session, ownerSession }: AppEnv) => [
+  db.connection.totalChanges(),
+  session,
+  ownerSession,
+]
 
 function entryOf(
   doors: Record<string, Door>,

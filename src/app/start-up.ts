@@ -1,3 +1,4 @@
+import { loadOwnerSession } from '../access/owner-account/session'
 import { defaultApiClient } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
@@ -25,12 +26,13 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   for (const upgrade of upgrades) upgrade(db)
   const deviceIdentity = await loadDeviceIdentity(db)
+  const secrets = createSealedValues(storage.deviceValues, keys)
   const { apiBaseAddress, id: app } = AppIdentity.current
   return {
     db,
     storage,
     files: storage.files,
-    secrets: createSealedValues(storage.deviceValues, keys),
+    secrets,
     deviceIdentity,
     errorLog: loadErrorLog(db),
     apiAccess: {
@@ -42,5 +44,6 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
       credential: { record: {} },
     },
     session: undefined,
+    ownerSession: await loadOwnerSession(secrets),
   }
 }

@@ -1,5 +1,5 @@
 import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../core/database'
-import type { Row } from '../core/schema/rows'
+import type { NewRow, Row } from '../core/schema/rows'
 import { nowIso } from '../core/time'
 import {
   type BillInvoice,
@@ -105,37 +105,40 @@ function writePlannedLines(db: AppDatabase, invoiceId: string, planned: readonly
     const number = (linesOfCode.get(line.code) ?? 0) + 1
     linesOfCode.set(line.code, number)
     const id = invoiceLineId(invoiceId, line.code, number)
-    const values = {
+    writeAutoLine(db, invoiceId, id, stored.get(id), {
       kind: line.kind,
       code: line.code,
       label: line.label,
       qty_milli: line.qtyMilli,
       unit_price_idr: line.unitPriceIdr,
-      fixed_idr: 0,
       amount_idr: line.amountIdr,
-      source: 'AUTO',
-      ref_type: null,
-      ref_id: null,
       detail_json: line.detail ? JSON.stringify(line.detail) : null,
       sort,
-    }
-    const before = stored.get(id)
-    if (before) updateIfChanged(db, 'bill_invoice_lines', before, { ...values, deleted_at: null })
-    else {
-      const now = nowIso()
-      insertRow(db, 'bill_invoice_lines', {
-        id,
-        invoice_id: invoiceId,
-        ...values,
-        created_at: now,
-        updated_at: now,
-      })
-    }
+    })
     stored.delete(id)
   })
   for (const stale of stored.values()) {
     if (stale.source === 'AUTO' && stale.deleted_at === null) softDelete(db, 'bill_invoice_lines', stale.id)
   }
+}
+
+/** Writes a line that the program works out itself; one that was taken away comes back. */
+export function writeAutoLine(
+  db: AppDatabase,
+  invoiceId: string,
+  id: string,
+  stored: BillInvoiceLine | undefined,
+  values: Omit<NewRow<'bill_invoice_lines'>, 'id' | 'invoice_id' | 'created_at' | 'updated_at'>,
+): void {
+  if (stored) return updateIfChanged(db, 'bill_invoice_lines', stored, { ...values, deleted_at: null })
+  const now = nowIso()
+  insertRow(db, 'bill_invoice_lines', {
+    id,
+    invoice_id: invoiceId,
+    ...values,
+    created_at: now,
+    updated_at: now,
+  })
 }
 
 export function softDelete(

@@ -63,7 +63,7 @@ export function planScheduleInvoices(
       lines,
     })
   }
-  return invoices
+  return { invoices }
 }
 
 /** Only letters and digits, in capitals, so that a number can be read out and typed. */

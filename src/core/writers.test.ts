@@ -18,7 +18,7 @@ import {
   setManagedOutlet,
 } from './device-location'
 import { nextDocumentNumber } from './document-numbers'
-import { newId, stableIdFromKey } from './ids'
+import { actIds, newId, stableIdFromKey } from './ids'
 import { purgeStaleMaintenanceRows } from './maintenance'
 import { getMeta, putSetting } from './settings'
 import { getSyncFlag, saveSyncSettings, setSyncFlag } from './sync-settings'
@@ -48,6 +48,18 @@ test('ids rise strictly even when the clock steps back', () => {
 
 test('one act gives one id on every device', () => {
   expect(stableIdFromKey('cash-day|loc-1|2024-03-05')).toBe('60e7620d-faf0-8690-a54c-8f4409c43674')
+})
+
+test('an act upon a record gives its rows the same ids on every device, any other act new ones', () => {
+  const idsOf = (key?: string) => {
+    const ids = actIds(key)
+    return [ids('payments'), ids('payments'), ids('sales')]
+  }
+  const onOnePhone = idsOf('link|r1')
+  expect(idsOf('link|r1')).toEqual(onOnePhone)
+  expect(onOnePhone[1]).toBe(stableIdFromKey('link|r1|payments|2'))
+  const all = [onOnePhone, idsOf('link|r2'), idsOf('token'), idsOf('token'), idsOf()].flat()
+  expect(new Set(all).size).toBe(all.length)
 })
 
 test('document numbers carry branch, device and local day, and come back when the writer fails', () => {

@@ -1,43 +1,35 @@
 import { GCProfiler, setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
+import { bench, describe } from 'vitest'
 import { buildExportCsv } from './csv-writer'
 import { readTabularFile } from './tabular-file'
 import { buildSingleSheetXlsx } from './xlsx-writer'
 
-const runs = 7
+// The largest file that an import takes. Each line also names the most memory that one run takes.
 
-/** Prints what the largest file costs that an import takes: 5,000 rows of 12 columns under a title row. */
-export function benchDocuments(): void {
-  const rows = Array.from({ length: 5001 }, (_, row) =>
-    Array.from({ length: 12 }, (_, column) =>
-      column % 3 === 0 ? row * 1000 + column : `Warga ${row} & ${column}`,
-    ),
-  )
-  const writeCsv = () => new TextEncoder().encode(buildExportCsv(rows))
-  const writeXlsx = () => buildSingleSheetXlsx('Data', rows)
-  const csv = writeCsv()
-  const xlsx = writeXlsx()
-  const context = { progress: () => {} }
+const rows = Array.from({ length: 5001 }, (_, row) =>
+  Array.from({ length: 12 }, (_, column) =>
+    column % 3 === 0 ? row * 1000 + column : `Warga ${row} & ${column}`,
+  ),
+)
+const xlsx = buildSingleSheetXlsx('Data', rows)
+const csv = new TextEncoder().encode(buildExportCsv(rows))
+const context = { progress: () => {} }
 
-  console.log('Documents of 5,000 rows and 12 columns')
-  measure('write csv', writeCsv)
-  measure('read csv', () => readTabularFile(context, csv, 'data.csv'))
-  measure('write xlsx', writeXlsx)
-  measure('read xlsx', () => readTabularFile(context, xlsx, 'data.xlsx'))
+const tasks = {
+  'write csv': () => new TextEncoder().encode(buildExportCsv(rows)),
+  'read csv': () => readTabularFile(context, csv, 'data.csv'),
+  'write xlsx': () => buildSingleSheetXlsx('Data', rows),
+  'read xlsx': () => readTabularFile(context, xlsx, 'data.xlsx'),
 }
 
-function measure(name: string, task: () => unknown): void {
-  const memory = megabytesOf(task)
-  const times = Array.from({ length: runs }, () => {
-    const start = performance.now()
-    task()
-    return performance.now() - start
-  }).sort((a, b) => a - b)
-  const median = times[(runs - 1) / 2]
-  console.log(`  ${name.padEnd(10)} ${median.toFixed(0).padStart(5)} ms, up to ${memory.toFixed(0)} MB`)
-}
+describe('5,000 rows of 12 columns', () => {
+  for (const [name, task] of Object.entries(tasks)) {
+    bench(`${name}, ${megabytesOf(task).toFixed(0)} MB`, () => void task())
+  }
+})
 
-/** The most memory that a run takes above what was there before, with what waits to be collected. */
+/** What a run holds at its fullest moment, with what only waits to be collected. */
 function megabytesOf(task: () => unknown): number {
   setFlagsFromString('--expose-gc')
   runInNewContext('gc')()
@@ -46,10 +38,8 @@ function megabytesOf(task: () => unknown): number {
   profiler.start()
   task()
   const after = usedBytes()
-  const collections = profiler.stop().statistics
-  const peaks = collections.map(
-    ({ beforeGC: { heapStatistics } }) => heapStatistics.usedHeapSize + heapStatistics.externalMemory,
-  )
+  const moments = profiler.stop().statistics.map(({ beforeGC }) => beforeGC.heapStatistics)
+  const peaks = moments.map(({ usedHeapSize, externalMemory }) => usedHeapSize + externalMemory)
   return (Math.max(after, ...peaks) - before) / 1024 / 1024
 }
 

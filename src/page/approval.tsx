@@ -71,6 +71,26 @@ function ChairApprovalDialog({ message, confirmLabel, close }: ChairApprovalDial
   )
 }
 
+/** Asks the person signed in for the own PIN, before a step that nobody else may take; none when it was left. */
+export function askOwnPin(title: string) {
+  return push<string>(close => <OwnPinDialog title={title} close={close} />)
+}
+
+function OwnPinDialog({ title, close }: { title: string; close: Close<string> }) {
+  const [pin, setPin] = useState('')
+  return (
+    <DialogFrame
+      title={title}
+      confirmLabel="Lanjut"
+      confirmTestId="bill-pin-ok"
+      onConfirm={() => close(pin)}
+      onCancel={close}
+    >
+      <PinField label="PIN Anda" value={pin} onChange={setPin} autoFocus testId="bill-pin" />
+    </DialogFrame>
+  )
+}
+
 interface SupervisorApprovalProps {
   /** Why the person signed in may not do it alone. */
   reason: string

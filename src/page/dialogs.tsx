@@ -1,8 +1,8 @@
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { copyText } from './clipboard'
 import { DialogFrame } from './dialog-frame'
 import { TextField } from './fields/text-field'
-import { showErrorSnackbar, showInfoSnackbar } from './messages'
 import { type Close, push } from './stack'
 
 interface ConfirmOptions {
@@ -93,13 +93,7 @@ function AskTextDialog({ title, confirmLabel, body, min = 0, max, close, ...fiel
 export function showTechnicalDetail(message: string, detail: string) {
   return push(close => {
     const copy = async () => {
-      try {
-        await navigator.clipboard.writeText(`${message}\n${detail}`)
-        showInfoSnackbar('Tersalin')
-        close()
-      } catch (error) {
-        showErrorSnackbar(error)
-      }
+      if (await copyText(`${message}\n${detail}`)) close()
     }
     return (
       <DialogFrame

@@ -1,6 +1,6 @@
 import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
 import { startTransition, useDeferredValue, useMemo, useRef, useState } from 'react'
-import type { Entry } from '../app/door'
+import type { AnswerOf, ArgsOf, Entry } from '../app/door'
 import type { Doors } from '../doors'
 import { line } from './line'
 import { showErrorSnackbar, showInfoSnackbar } from './messages'
@@ -10,11 +10,9 @@ type Named<F extends Feature, Kind extends 'read' | 'write'> = {
   [E in keyof Doors[F]]: Doors[F][E] extends Entry<Kind, never, unknown> ? E : never
 }[keyof Doors[F]] &
   string
-type Args<F extends Feature, E extends keyof Doors[F]> =
-  Doors[F][E] extends Entry<'read' | 'write', infer A, unknown> ? A : never
+type Args<F extends Feature, E extends keyof Doors[F]> = ArgsOf<Doors[F][E]>
 /** What an entry answers, as it arrives on the page. */
-export type Answer<F extends Feature, E extends keyof Doors[F]> =
-  Doors[F][E] extends Entry<'read' | 'write', never, infer R> ? Awaited<R> : never
+export type Answer<F extends Feature, E extends keyof Doors[F]> = AnswerOf<Doors[F][E]>
 
 type Question = [feature: string, entry: string, args: unknown[]]
 

@@ -16,8 +16,9 @@ import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { AppError } from '../shared/errors'
 import { formatRupiah } from '../shared/money'
-import { askKetuaApproval, noCredentials, SupervisorApproval } from './approval'
+import { askKetuaApproval, askOwnPin, noCredentials, SupervisorApproval } from './approval'
 import { FloatingButton, MainAction } from './bottom-areas'
+import { copyText } from './clipboard'
 import { askReason, askTextDialog, confirmDialog } from './dialogs'
 import { SearchField } from './fields/search-field'
 import { TextField } from './fields/text-field'
@@ -30,6 +31,7 @@ import { LongList } from './rows/long-list'
 import { RowGroup } from './rows/row-group'
 import { SectionHeader } from './rows/section-header'
 import { TabularAmountRow } from './rows/value-rows'
+import { openWhatsAppChat, shareGeneratedFile, shareText } from './sharing'
 import { chooseFromSheet, photoSourceSheet } from './sheets'
 import { type Close, push, replace } from './stack'
 
@@ -121,6 +123,7 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
     ],
     ['Teks', async () => say(await askTextDialog('Ganti nama', 'Simpan', { label: 'Nama', initial: 'Kas' }))],
     ['Persetujuan Ketua', async () => say(await askKetuaApproval('Uang keluar perlu disetujui Ketua.'))],
+    ['PIN sendiri', async () => say(await askOwnPin('Hapus semua data?'))],
     ['Menu', async () => say(await menu())],
     ['Sumber foto', async () => say(await photoSourceSheet())],
     ['Pilih satu dari 1.200', async () => say(await pickFromList({ title: 'Pilih rumah', ...house }))],
@@ -143,6 +146,13 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
     ],
     ['Pesan tak terduga', () => showErrorSnackbar(new TypeError('x is undefined'))],
     ['Bilah urungkan', pay],
+    ['Buka WhatsApp', async () => say(await openWhatsAppChat('0812-3456-7890', 'Halo Pak Budi'))],
+    ['Bagikan teks', async () => say(await shareText('Laporan kas RT 05'))],
+    [
+      'Bagikan berkas',
+      () => shareGeneratedFile('laporan.txt', async () => 'Saldo 12.750.000', 'Laporan kas', 'text/plain'),
+    ],
+    ['Salin', () => copyText('Laporan kas RT 05')],
     ['Pekerjaan panjang', onWork],
   ]
   return (

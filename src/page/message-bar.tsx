@@ -71,12 +71,18 @@ function Bar({ message }: { message: Message }) {
 
 function BarAction({ message }: { message: Message }) {
   const { kind, text, detail, report, testId } = message
-  const offer = (label: string, act: () => void) => (
-    <Button color="inherit" onClick={act} data-testid={testId}>
-      {label}
-    </Button>
-  )
-  if (kind === 'undo') return offer('Urungkan', () => endMessage(message, 'undone'))
+  const offer = (label: string, act?: () => void) => {
+    const take = () => {
+      endMessage(message, kind === 'undo' ? 'undone' : 'elapsed')
+      act?.()
+    }
+    return (
+      <Button color="inherit" onClick={take} data-testid={testId}>
+        {label}
+      </Button>
+    )
+  }
+  if (kind === 'undo') return offer('Urungkan')
   if (detail) return offer('Detail teknis', () => void showTechnicalDetail(text, detail))
   return report ? offer('Laporkan', report) : null
 }

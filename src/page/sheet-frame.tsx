@@ -58,7 +58,7 @@ export function SheetFrame({
         },
       }}
     >
-      <Box sx={{ display: 'flex', alignItems: 'center', pl: 2.5, pr: 1, pt: 1, pb: 0.5 }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', pl: 2.5, pr: 1, pt: 1.5, pb: 0.5 }}>
         <Box sx={{ flex: 1, minWidth: 0 }}>
           <Typography variant="h6" component="h2" id={titleId}>
             {title}

@@ -53,7 +53,9 @@ export function loadComponentCosts(
 }
 
 export const componentCost = (components: readonly CostComponent[]): number =>
-  roundHalfAwayFromZero(components.reduce((sum, { unitCost, qtyMilli }) => sum + unitCost * qtyMilli, 0) / 1000)
+  roundHalfAwayFromZero(
+    components.reduce((sum, { unitCost, qtyMilli }) => sum + unitCost * qtyMilli, 0) / 1000,
+  )
 
 /** Brings a bundle's own cost price up to that of its components, and answers it. */
 export function refreshVariantCostFromComponents(db: AppDatabase, bundleId: string): number {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareNatural } from './text'
+import { compareNatural, joinWithAmpersand } from './text'
 
 test('orders as people count', () => {
   const ordered = [
@@ -16,4 +16,14 @@ test('orders as people count', () => {
     'X99999999999999999999',
   ]
   expect([...ordered].reverse().sort(compareNatural)).toEqual(ordered)
+})
+
+test('words are joined as in a sentence', () => {
+  const words = ['kategori', 'wilayah', 'titik lokasi']
+  expect([0, 1, 2, 3].map(count => joinWithAmpersand(words.slice(0, count)))).toEqual([
+    '',
+    'kategori',
+    'kategori & wilayah',
+    'kategori, wilayah & titik lokasi',
+  ])
 })

@@ -34,3 +34,10 @@ export function compareByCodeUnits(a: string, b: string): number {
 function startsWithDigit(run: string): boolean {
   return run[0] >= '0' && run[0] <= '9'
 }
+
+/** "kategori, wilayah & titik lokasi" */
+export const joinWithAmpersand = (words: readonly string[]): string =>
+  [words.slice(0, -1).join(', '), ...words.slice(-1)].filter(part => part !== '').join(' & ')
+
+/** What somebody typed, without the blanks around it; nothing when only blanks are left. */
+export const trimToNull = (text: string | null | undefined): string | null => text?.trim() || null

@@ -1,3 +1,4 @@
+import { hashSync } from 'bcryptjs'
 import { onTestFinished } from 'vitest'
 import { loadSessionUser } from '../access/session-user'
 import type { AnswerOf, ArgsOf } from '../app/door'
@@ -5,6 +6,7 @@ import { type AppEnv, requireServiceContext } from '../app/environment'
 import type { FromWorker, Question } from '../app/messages'
 import { openReception } from '../app/reception'
 import { buildAppEnvironment, MAIN_DATABASE } from '../app/start-up'
+import { offlineHttpSend } from '../core/api-client'
 import { type AppDatabase, execute, queryOne } from '../core/database'
 import { newId } from '../core/ids'
 import { openAppDatabase } from '../core/open-database'
@@ -32,17 +34,13 @@ const OWNER = 'sari'
  */
 export async function aGroup({ kind = 'LINGKUNGAN' }: { kind?: GroupKind } = {}) {
   images[kind] ??= makeImage(kind)
-  const image = await images[kind]
+  const phone = await aPhone(await images[kind])
   moveClock('2025-01-10')
-  const env = await openPhone(image)
-  const { db, files } = env
+  const { db, env } = phone
   env.session = loadSessionUser(db, userIdOf(db, OWNER)!)
   const context = requireServiceContext(env)
-
   return {
-    db,
-    files,
-    env,
+    ...phone,
     /** The owner's. */
     context,
     /** The context of an officer in this role. Who is named for the first time joins the group. */
@@ -50,6 +48,23 @@ export async function aGroup({ kind = 'LINGKUNGAN' }: { kind?: GroupKind } = {})
       const id = userIdOf(db, name) ?? addOfficer(db, role, name)
       return { ...context, user: loadSessionUser(db, id) }
     },
+  }
+}
+
+export type TestGroup = Awaited<ReturnType<typeof aGroup>>
+
+/** A phone on which the program was opened: with these books, or for the first time. */
+export async function aPhone(books?: Uint8Array) {
+  const storage = await temporaryStorage()
+  onTestFinished(() => storage.close())
+  if (books) storage.importBytes(MAIN_DATABASE, books)
+  const env = await buildAppEnvironment({ storage, keys: memoryKeyStore() })
+  Object.assign(env.apiAccess, { client: { timeoutMs: 1000, send: offlineHttpSend } })
+  return {
+    /** Without network, until the test gives `apiAccess` another client. */
+    env,
+    db: env.db,
+    files: env.files,
     /** Asks at the door as the page does, for the officer in `env.session`. A refusal is thrown. */
     ask<F extends keyof Doors, E extends keyof Doors[F] & string>(
       feature: F,
@@ -60,8 +75,6 @@ export async function aGroup({ kind = 'LINGKUNGAN' }: { kind?: GroupKind } = {})
     },
   }
 }
-
-export type TestGroup = Awaited<ReturnType<typeof aGroup>>
 
 /** A day, at nine in the morning, or a day and time. The clock goes on by itself, a little at each look. */
 export function moveClock(to: string): void {
@@ -77,19 +90,17 @@ async function makeImage(kind: GroupKind): Promise<Uint8Array> {
   const storage = await temporaryStorage()
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const group = { name: 'RT 05 Griya Melati', businessType: 'VIVOV' }
-  const ownerId = setupBusiness(db, group, { name: 'Sari', username: OWNER, pin: PIN })
+  const ownerId = setupBusiness(db, group, {
+    name: 'Sari',
+    username: OWNER,
+    pin: PIN,
+    pinHash: hashSync(PIN, 4),
+  })
   const user = loadSessionUser(db, ownerId)
   changeGroupKind({ db, files: storage.files, user, progress: () => {} }, kind)
   const image = storage.exportBytes(MAIN_DATABASE)
   await storage.close()
   return image
-}
-
-async function openPhone(image: Uint8Array): Promise<AppEnv> {
-  const storage = await temporaryStorage()
-  onTestFinished(() => storage.close())
-  storage.importBytes(MAIN_DATABASE, image)
-  return buildAppEnvironment({ storage, keys: memoryKeyStore() })
 }
 
 const userIdOf = (db: AppDatabase, name: string): string | undefined =>

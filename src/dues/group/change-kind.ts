@@ -1,4 +1,4 @@
-import { topUpCollectorRolePermissions } from '../../access/collector-role'
+import { topUpCollectorRolePermissions } from '../../access/roles'
 import { editionConfig } from '../../core/config'
 import { inTransaction } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'

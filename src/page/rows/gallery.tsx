@@ -3,6 +3,7 @@ import AddIcon from '@mui/icons-material/Add'
 import CallReceivedIcon from '@mui/icons-material/CallReceived'
 import CheckCircleIcon from '@mui/icons-material/CheckCircleOutlined'
 import HouseIcon from '@mui/icons-material/HouseOutlined'
+import CameraIcon from '@mui/icons-material/PhotoCameraOutlined'
 import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
 import ScheduleIcon from '@mui/icons-material/Schedule'
 import SwapIcon from '@mui/icons-material/SwapHoriz'
@@ -177,7 +178,8 @@ function Photos() {
       <SectionHeader title="Foto" />
       <RowGroup>
         <ListRow
-          leading={<PhotoThumbnail photo={picked?.bytes} label="Foto nota" />}
+          leading={picked && <PhotoThumbnail photo={picked.bytes} label="Foto nota" />}
+          icon={<CameraIcon />}
           title="Foto nota"
           detail={picked ? `${Math.round(picked.bytes.length / 1024)} kB` : 'Belum ada foto nota.'}
           action={
@@ -185,6 +187,11 @@ function Photos() {
               {picked ? 'Ganti' : 'Tambah'}
             </Button>
           }
+        />
+        <ListRow
+          leading={<PhotoThumbnail photo="photos/elsewhere.jpg" label="Bukti bayar" />}
+          title="Bukti bayar"
+          detail="Tersimpan di HP lain"
         />
       </RowGroup>
       {picked && (

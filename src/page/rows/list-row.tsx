@@ -18,7 +18,7 @@ interface ListRowProps {
   /** Already written out, with its sign: "+Rp150.000". */
   amount?: string
   amountTone?: 'success' | 'error'
-  /** A status chip or a word. A row that opens something and has neither this nor an amount shows a chevron. */
+  /** A status chip or a word. A row that is tapped and has neither this nor an amount shows a chevron; `null` for none. */
   trailing?: ReactNode
   /** A button beside the row, with a tap of its own. */
   action?: ReactNode
@@ -31,6 +31,7 @@ interface ListRowProps {
 
 export function ListRow(props: ListRowProps) {
   const { icon, title, detail, amount, onClick, disabled, testId } = props
+  const { trailing = onClick && !amount && <ChevronRightIcon color="action" /> } = props
   const content = (
     <>
       {props.leading ?? (icon && <RowBadge tone={props.iconTone}>{icon}</RowBadge>)}
@@ -39,7 +40,7 @@ export function ListRow(props: ListRowProps) {
         {detail && <Detail>{detail}</Detail>}
       </Texts>
       {amount && <Amount data-tone={props.amountTone}>{amount}</Amount>}
-      {props.trailing ?? (onClick && !amount && <ChevronRightIcon color="action" />)}
+      {trailing}
     </>
   )
   return (

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles'
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { RowGroup } from './row-group'
 
 interface LongListProps<Item> {
@@ -41,7 +41,7 @@ export function LongList<Item>({ items, keyOf, row, rowHeight = 72, label, testI
               aria-setsize={items.length}
               aria-posinset={index + 1}
             >
-              {row(items[index])}
+              <Row item={items[index]} row={row} />
             </li>
           ))}
         </Rows>
@@ -49,6 +49,11 @@ export function LongList<Item>({ items, keyOf, row, rowHeight = 72, label, testI
     </RowGroup>
   )
 }
+
+/** Drawn once: the rows that stay in view don't come anew with each that scrolls in. */
+const Row = memo(function Row<Item>({ item, row }: Pick<LongListProps<Item>, 'row'> & { item: Item }) {
+  return row(item)
+}) as <Item>(props: Pick<LongListProps<Item>, 'row'> & { item: Item }) => ReactNode
 
 const Rows = styled('ul')(({ theme }) => ({
   margin: 0,

@@ -23,11 +23,11 @@ export function usePhoto(path: string | undefined): PhotoBytes | null | undefine
 
 /**
  * An address under which the page can show a photo, for as long as it does. None while the photo is on its way,
- * `null` when there is none to show.
+ * `null` when this phone doesn't have it.
  */
-export function usePhotoUrl(photo: Photo | null | undefined): string | null | undefined {
+export function usePhotoUrl(photo: Photo): string | null | undefined {
   const stored = usePhoto(typeof photo === 'string' ? photo : undefined)
-  const bytes = typeof photo === 'string' ? stored : (photo ?? null)
+  const bytes = typeof photo === 'string' ? stored : photo
   const [url, setUrl] = useState<string | null>()
   useEffect(() => {
     const made = bytes && URL.createObjectURL(new Blob([bytes]))

@@ -6,8 +6,7 @@ import { type Photo, usePhotoUrl } from './photo-url'
 import { showPhoto } from './photo-view'
 
 interface PhotoProps {
-  /** Just picked, or the path of a stored one. Without it, or when this phone doesn't have it, a sign stands there. */
-  photo: Photo | null | undefined
+  photo: Photo
   /** What the photo is: "Foto nota". */
   label: string
   testId?: string
@@ -24,7 +23,7 @@ export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: Photo
   const url = usePhotoUrl(photo)
   const style = { width: size, height: size }
   const picture = <Picture url={url} label={label} />
-  if (!opens || !photo || !url)
+  if (!opens || !url)
     return (
       <Square style={style} data-testid={testId}>
         {picture}
@@ -44,7 +43,7 @@ export function PagePhoto({ photo, label, maxHeight = 320, testId }: PhotoProps 
     <Whole
       style={{ '--max-height': `${maxHeight}px` } as CSSProperties}
       disabled={!url}
-      onClick={() => photo && showPhoto(label, photo)}
+      onClick={() => showPhoto(label, photo)}
       data-testid={testId}
     >
       <Picture url={url} label={label} />

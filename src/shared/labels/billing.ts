@@ -1,3 +1,5 @@
+import { labelOf } from './label-of'
+
 /** How a bill can be paid, and the payment method of the sale that records it. */
 export const billPaymentMethods = [
   { code: 'CASH', label: 'Tunai', saleMethod: 'CASH' },
@@ -8,6 +10,7 @@ export const billPaymentMethods = [
 ] as const
 
 export type BillPaymentMethod = (typeof billPaymentMethods)[number]['code']
+export type BillSaleMethod = (typeof billPaymentMethods)[number]['saleMethod']
 
 /** What a line of a bill is for. A payment goes to the lowest `allocOrder` first, and to no line without one. */
 export const billLineKinds = [
@@ -27,3 +30,7 @@ export const billLineKinds = [
 ] as const
 
 export type BillLineKind = (typeof billLineKinds)[number]['code']
+
+export const lineKindLabel = (kind: string): string => labelOf(billLineKinds, kind)
+
+export const billPaymentMethodLabel = (method: string): string => labelOf(billPaymentMethods, method)

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { queryOne, updateRows } from '../core/database'
+import type { Row } from '../core/schema/rows'
+import { aGroup } from '../testing/group'
+import { saveRole } from './role-editor'
+import { roleIdOf } from './testing'
+
+async function theRoles() {
+  const group = await aGroup()
+  const { db, context } = group
+  const roleOf = (id: string) => queryOne<Row<'roles'>>(db, 'SELECT * FROM roles WHERE id = ?', [id])!
+  const make = (position: string, permissions: string[] = []) =>
+    saveRole(context, undefined, { position, permissions })
+  return { ...group, roleOf, make }
+}
+
+test('a role is named after its position, and its staff are sent again when it changes', async () => {
+  const { db, context, as, ask, roleOf, make } = await theRoles()
+  const rights = ['sales.view', 'catalog.view']
+  const id = make('CASHIER', rights)
+  expect(roleOf(id)).toMatchObject({ name: 'Kasir (2)', permissions_json: '["catalog.view","sales.view"]' })
+  expect(roleOf(make('CASHIER')).name).toBe('Kasir (3)')
+  updateRows(db, 'roles', { name: ' STAF ' }, 'id = ?', [make('GUDANG')])
+
+  const { user } = as('CASHIER', 'Budi')
+  const old = '2025-01-01T00:00:00.000Z'
+  updateRows(db, 'users', { location_roles_json: JSON.stringify({ L1: id }), updated_at: old }, 'id = ?', [
+    user.id,
+  ])
+  const updatedAt = () => queryOne(db, 'SELECT updated_at FROM users WHERE id = ?', [user.id])!.updated_at
+  saveRole(context, id, { position: 'CASHIER', permissions: [] })
+  expect(updatedAt()).toBe(old)
+  saveRole(context, id, { position: 'STAFF', permissions: [] })
+  expect(updatedAt()).not.toBe(old)
+  expect(roleOf(id)).toMatchObject({ name: 'Staf (2)', version: 1 })
+  expect(queryOne(db, 'SELECT note FROM audit_logs ORDER BY rowid DESC LIMIT 1')).toEqual({
+    note: 'Kasir (2) → Staf (2)',
+  })
+  expect((await ask('access', 'roles')).map(({ label, summary }) => `${label}: ${summary}`)).toEqual([
+    'Pemilik: Semua hak, semua outlet',
+    'Admin: 42 hak',
+    'Supervisor: 28 hak',
+    'Manajer outlet: 30 hak',
+    'Bendahara: 14 hak',
+    'Gudang: 7 hak',
+    'Pelayan: 1 hak',
+    'Penagih: 3 hak',
+    'Staf (2): 0 hak · jabatan Staf',
+    'Kasir (3): 0 hak · jabatan Kasir',
+    ' STAF : 0 hak · jabatan Gudang',
+  ])
+})
+
+test('a system role keeps name and position', async () => {
+  const { context, db, ask, roleOf } = await theRoles()
+  const id = roleIdOf(db, 'CASHIER')
+  expect(await ask('access', 'roleEditor', id)).toMatchObject({ fixedPosition: 'Kasir', position: 'CASHIER' })
+  await ask('access', 'saveRole', id, { position: 'ADMIN', permissions: ['audit.view'] })
+  expect(roleOf(id)).toMatchObject({ name: 'Kasir', position: 'CASHIER', permissions_json: '["audit.view"]' })
+  expect(() => saveRole(context, roleIdOf(db, 'OWNER'), { position: 'ADMIN', permissions: [] })).toThrow(
+    'Role Pemilik selalu memiliki semua akses',
+  )
+})
+
+test('nobody gives rights that they lack', async () => {
+  const { as, db, ask, env, make } = await theRoles()
+  const manager = as('MANAGER')
+  const save = (id: string | undefined, ...permissions: string[]) =>
+    saveRole(manager, id, { position: 'STAFF', permissions })
+  const beyond = 'Anda hanya bisa memberi hak yang Anda miliki sendiri'
+  expect(() => save(undefined, 'settings.manage')).toThrow(beyond)
+  expect(() => save(roleIdOf(db, 'CASHIER'), 'settings.manage')).toThrow(beyond)
+  expect(() => save(roleIdOf(db, 'ADMIN'))).toThrow(
+    'Anda tidak bisa mengubah peran yang haknya lebih tinggi dari Anda',
+  )
+  expect(() => save(undefined, 'no.such')).toThrow('Hak akses tidak dikenal')
+  expect(() => make('OWNER')).toThrow('Pilih jabatan dari daftar')
+  expect(() => make('')).toThrow('Pilih jabatan dulu')
+  expect(() => saveRole(as('CASHIER'), undefined, { position: 'STAFF', permissions: [] })).toThrow(
+    'Anda tidak memiliki akses untuk tindakan ini',
+  )
+  env.session = manager.user
+  const { rights } = await ask('access', 'roleEditor')
+  expect(rights.filter(({ mayGive }) => mayGive)).toHaveLength(30)
+})

@@ -1,0 +1,103 @@
+import { productConfig } from '../core/config'
+import {
+  type AppDatabase,
+  execute,
+  insertRow,
+  inTransaction,
+  queryAll,
+  queryOne,
+  updateRows,
+} from '../core/database'
+import type { Row } from '../core/schema/rows'
+import { getMeta, putMeta } from '../core/settings'
+import { nowIso } from '../core/time'
+
+const { roles: presets, fixedRoleIds } = productConfig
+
+/** Gives the roles of older books what later versions added. Runs at every start, before anything reads them. */
+export function upgradeRoles(db: AppDatabase): void {
+  grantCustomerContactRightOnce(db)
+  ensureSystemRole(db, 'MANAGER')
+  ensureSystemRole(db, 'PETUGAS')
+  grantOnce(db, 'upgrade_supervisor_commissions', 'commissions.manage', ['SUPERVISOR', 'MANAGER'])
+  grantOnce(db, 'upgrade_care_sensitive', 'customers.sensitive', ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR'])
+  applyKosRolePresetsOnce(db)
+}
+
+const isSetUp = (db: AppDatabase): boolean =>
+  queryOne(db, "SELECT id FROM roles WHERE system_role = 'OWNER' LIMIT 1") !== undefined
+
+/** Contacts once showed to everybody who saw customers. A group that has given the right out itself has decided. */
+function grantCustomerContactRightOnce(db: AppDatabase): void {
+  const marker = 'upgrade_contact_permission'
+  if (getMeta(db, marker) !== undefined) return
+  const decided = queryOne(
+    db,
+    `SELECT id FROM roles WHERE coalesce(system_role, '') NOT IN ('OWNER', 'MANAGER') AND id <> ? AND permissions_json LIKE '%"customers.contact"%' LIMIT 1`,
+    [fixedRoleIds.MANAGER!],
+  )
+  if (isSetUp(db) && !decided) {
+    execute(
+      db,
+      `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND coalesce(system_role, '') <> 'GUDANG'`,
+    )
+  }
+  putMeta(db, marker, '1')
+}
+
+/** A role that the group deleted counts as there. */
+function ensureSystemRole(db: AppDatabase, code: 'MANAGER' | 'PETUGAS'): void {
+  const id = fixedRoleIds[code]!
+  if (
+    !isSetUp(db) ||
+    queryOne(db, 'SELECT id FROM roles WHERE system_role = ? OR id = ? LIMIT 1', [code, id])
+  )
+    return
+  const { label, permissions } = presets[code]
+  const now = nowIso()
+  insertRow(db, 'roles', {
+    id,
+    name: label,
+    system_role: code,
+    position: code,
+    permissions_json: JSON.stringify(permissions),
+    created_at: now,
+    updated_at: now,
+  })
+}
+
+function grantOnce(db: AppDatabase, marker: string, permission: string, systemRoles: string[]): void {
+  if (getMeta(db, marker) !== undefined || !isSetUp(db)) return
+  execute(
+    db,
+    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?1) WHERE system_role IN (SELECT value FROM json_each(?2)) AND permissions_json NOT LIKE '%"' || ?1 || '"%'`,
+    [permission, JSON.stringify(systemRoles)],
+  )
+  putMeta(db, marker, '1')
+}
+
+/** In boarding houses the cashier manages the house. */
+const kosRolePresets = [
+  { systemRole: 'CASHIER', label: 'Pengelola', add: ['services.manage', 'reports.view'] },
+]
+
+function applyKosRolePresetsOnce(db: AppDatabase): void {
+  const marker = 'upgrade_kos_pengelola'
+  if (getMeta(db, marker) !== undefined) return
+  const profile = queryOne<{ business_type: string }>(
+    db,
+    'SELECT business_type FROM business_profile LIMIT 1',
+  )
+  if (profile?.business_type !== 'KOS') return
+  inTransaction(db, () => {
+    for (const { systemRole, label, add } of kosRolePresets) {
+      const rows = queryAll<Row<'roles'>>(db, 'SELECT * FROM roles WHERE system_role = ?', [systemRole])
+      for (const { id, permissions_json } of rows) {
+        const permissions = [...new Set<string>([...JSON.parse(permissions_json), ...add])]
+        const changes = { name: label, permissions_json: JSON.stringify(permissions), updated_at: nowIso() }
+        updateRows(db, 'roles', changes, 'id = ?', [id])
+      }
+    }
+    putMeta(db, marker, '1')
+  })
+}

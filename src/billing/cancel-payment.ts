@@ -1,0 +1,135 @@
+import { insertAuditLog } from '../core/audit-log'
+import { productConfig } from '../core/config'
+import { type AppDatabase, inTransaction, insertRow, queryAll } from '../core/database'
+import { nextDocumentNumber } from '../core/document-numbers'
+import { actIds } from '../core/ids'
+import type { ServiceContext } from '../core/service-context'
+import { activeDeviceCode } from '../core/sync-settings'
+import { nowIso } from '../core/time'
+import { postCustomerCreditEntry } from '../customers/credit'
+import { billCorrectionKey } from '../sales/bill-payments'
+import { type RefundMethod, refundSale } from '../sales/refund'
+import { newInvalidError } from '../shared/errors'
+import { formatRupiahCompact } from '../shared/money'
+import { type DuplicatePaymentPair, findDuplicatePayments } from './allocation'
+import { requireBillingApp, requireBillingAppRight } from './bill-apps'
+import {
+  type BillInvoice,
+  type BillPayment,
+  listInvoicePayments,
+  paymentExcess,
+  readPaymentAllocation,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+  requireBillPayment,
+  type StoredAllocation,
+  toAllocationPayments,
+} from './invoices'
+import { freeCreditBalance } from './receive-payment'
+
+/**
+ * Takes a wrong payment back: the money returns, the bill is open again, and both the payment and its correction
+ * stay in the books. Answers the correction's id.
+ */
+export function cancelBillPayment(context: ServiceContext, paymentId: string, reason: string): string {
+  const { db } = context
+  const payment = requireBillPayment(db, paymentId)
+  const invoice = requireBillInvoice(db, payment.invoice_id)
+  requireBillingAppRight(context, invoice.app, 'settings.manage')
+  if (reason.trim().length < 3) throw newInvalidError('Alasan wajib diisi')
+  if (payment.amount_idr < 1) throw newInvalidError('Koreksi tidak bisa dibatalkan lagi')
+  if (voidedPaymentIds(listInvoicePayments(db, invoice.id)).has(paymentId))
+    throw newInvalidError('Pembayaran ini sudah dibatalkan')
+  const excess = paymentExcess(payment)
+  if (excess > freeCreditBalance(context, invoice.customer_id)) {
+    throw newInvalidError(
+      `Kelebihan bayar ${formatRupiahCompact(excess)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
+    )
+  }
+  return inTransaction(db, () => writeCorrection(context, invoice, payment, reason.trim()))
+}
+
+function writeCorrection(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  payment: BillPayment,
+  reason: string,
+): string {
+  const { db, user } = context
+  const ids = actIds(`${billCorrectionKey(payment.id)}|bill`)
+  const id = ids('bill_payments')
+  const excess = paymentExcess(payment)
+  const now = nowIso()
+  if (excess > 0) {
+    postCustomerCreditEntry(context, {
+      id: ids('customer_credits'),
+      customerId: invoice.customer_id,
+      amount: -excess,
+      kind: 'ADJUST',
+      note: `Batal kelebihan bayar ${payment.number}`,
+      refType: 'bill_invoice',
+      refId: invoice.id,
+      at: now,
+    })
+  }
+  refundPayment(context, payment, reason)
+  insertRow(db, 'bill_payments', {
+    id,
+    invoice_id: invoice.id,
+    number: nextDocumentNumber(db, productConfig.billing.receipt.prefix),
+    amount_idr: -payment.amount_idr,
+    method: payment.method,
+    alloc_json: JSON.stringify({ voids: payment.id, excess: -excess + 0 } satisfies StoredAllocation),
+    confirmed_by: user.id,
+    reason,
+    user_id: user.id,
+    device_code: activeDeviceCode(db),
+    at: now,
+    created_at: now,
+    updated_at: now,
+  })
+  recomputeInvoiceTotals(db, invoice.id)
+  requireBillingApp(invoice.app).onPaymentVoid(context, payment, invoice)
+  insertAuditLog(db, user.id, 'BILL_PAY_VOID', 'bill_invoices', {
+    entityId: invoice.id,
+    before: { payment: payment.number, amount: payment.amount_idr, method: payment.method },
+    note: reason,
+  })
+  return id
+}
+
+/** Gives back what the payment's sale still holds. When that is nothing, only the bill is left to correct. */
+function refundPayment(context: ServiceContext, payment: BillPayment, reason: string): void {
+  if (!payment.sale_id) return
+  const lines = queryAll<{ saleItemId: string; qtyMilli: number }>(
+    context.db,
+    "SELECT i.id AS saleItemId, i.qty_milli - i.refunded_qty_milli AS qtyMilli FROM sale_items i JOIN sales s ON s.id = i.sale_id WHERE i.sale_id = ? AND i.qty_milli > i.refunded_qty_milli AND s.status <> 'VOIDED'",
+    [payment.sale_id],
+  )
+  if (lines.length === 0) return
+  const refund = {
+    idempotencyKey: billCorrectionKey(payment.id),
+    saleId: payment.sale_id,
+    lines: lines.map(line => ({ ...line, restock: false })),
+    method: refundMethod(payment.method),
+    reason: `Batal bayar ${payment.number}: ${reason}`,
+  }
+  refundSale(context, refund, context.user.id)
+}
+
+function refundMethod(billMethod: string): RefundMethod {
+  if (billMethod === 'CASH') return 'CASH'
+  return billMethod === 'SALDO' || billMethod === 'DEPOSIT' ? 'STORE_CREDIT' : 'TRANSFER'
+}
+
+/** The payments that corrections among them cancel. */
+export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> =>
+  new Set(payments.flatMap(payment => readPaymentAllocation(payment).voids ?? []))
+
+/** Pairs that were probably recorded twice; those that an officer cancelled or confirmed are settled. */
+export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
+  const payments = listInvoicePayments(db, invoiceId)
+  const settled = voidedPaymentIds(payments)
+  for (const payment of payments) if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
+  return findDuplicatePayments(toAllocationPayments(payments)).filter(pair => !pair.some(id => settled.has(id)))
+}

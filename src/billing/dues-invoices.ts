@@ -1,0 +1,231 @@
+import { type AppDatabase, queryAll } from '../core/database'
+import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
+import { blockAllowedForCollector, collectorBlocks } from '../dues/group/collector-blocks'
+import { loadDuesSettings } from '../dues/group/settings'
+import { formatDayMonthShort, zoneOffsets } from '../shared/dates'
+import { newNotFoundError } from '../shared/errors'
+import { parseJsonList, parseJsonObject } from '../shared/json'
+import { lineKindLabel } from '../shared/labels/billing'
+import { compareByCodeUnits, compareNatural } from '../shared/text'
+import { type BillInvoice, type BillInvoiceLine, isBeforeIssue, unpaidRest } from './invoices'
+import { isCollectorUser } from './payment-methods'
+import { describeBillPeriod, isMonthPeriodCode } from './period-labels'
+import type { PlannedLineDetail } from './planned-invoices'
+
+/** What bills show as their status; only some of these are stored. */
+export type BillStatus = 'READY' | 'CHECK' | 'ISSUED' | 'SENT' | 'PART' | 'PAID' | 'PREPAID' | 'VOID'
+
+/** A bill of the dues with its member, as the signed-in officer may see it. */
+export interface DuesInvoiceRow {
+  invoice: BillInvoice
+  memberId: string
+  memberCode: string
+  block: string | null
+  /** Empty for officers who may not see names. */
+  name: string
+  phone: string | null
+  status: BillStatus
+  periodLabel: string
+  /** What an officer should look at before the bill is issued. */
+  warnings: InvoiceWarning[]
+  /** When and from which phone it was sent. */
+  sentText: string | null
+}
+
+export interface InvoiceWarning {
+  code: string
+  text: string
+}
+
+type JoinedRow = BillInvoice & {
+  m_id: string
+  m_code: string
+  m_block: string | null
+  c_name: string
+  c_phone: string | null
+}
+
+/** `condition` is a fixed text of the caller's over the columns of `i`; whatever varies is bound to its marks. */
+export function queryDuesInvoiceRows(
+  context: ServiceContext,
+  condition: string,
+  values: readonly string[] = [],
+): DuesInvoiceRow[] {
+  const { db } = context
+  const rows = queryAll<JoinedRow>(
+    db,
+    `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone
+     FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
+       JOIN customers c ON c.id = i.customer_id
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${condition}`,
+    values,
+  )
+  const collector = isCollectorUser(context)
+  const blocks = collector ? collectorBlocks(db, context.user.id) : []
+  const visible = rows.filter(row => blockAllowedForCollector(blocks, row.m_block))
+  const showsNames =
+    collector || hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+  const showsPhones = collector || hasPermission(context, 'customers.contact')
+  const linesOf = linesByInvoice(db, visible)
+  const labelOfPeriod = periodLabels(db, visible)
+  const { zone } = loadDuesSettings(db)
+
+  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, ...invoice }) => {
+    const lines = linesOf.get(invoice.id) ?? []
+    const warnings = isBeforeIssue(invoice) ? invoiceWarnings(invoice, lines) : []
+    return {
+      invoice,
+      memberId: m_id,
+      memberCode: m_code,
+      block: m_block,
+      name: showsNames ? shownName(m_code, c_name) : '',
+      phone: showsPhones ? c_phone : null,
+      status: effectiveBillStatus(invoice, lines, warnings),
+      periodLabel: labelOfPeriod.get(invoice.period)!,
+      warnings,
+      sentText: sentInfoText(invoice, zone),
+    }
+  })
+}
+
+export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {
+  const [row] = queryDuesInvoiceRows(context, 'i.id = ?', [invoiceId])
+  if (!row) throw newNotFoundError('Tagihan')
+  return row
+}
+
+export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string): DuesInvoiceRow[] {
+  requirePermission(context, 'services.operate')
+  return queryDuesInvoiceRows(context, 'i.period = ?', [period]).sort(compareDuesInvoiceRows)
+}
+
+/** The oldest debt first. */
+export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
+  requirePermission(context, 'services.operate')
+  return queryDuesInvoiceRows(context, "i.status IN ('ISSUED', 'PART')").sort(
+    (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
+  )
+}
+
+export const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
+  compareNatural(a.memberCode, b.memberCode) || compareByCodeUnits(a.invoice.number, b.invoice.number)
+
+/** What a house's payer is called until somebody knows the name. */
+export const defaultPayerName = (memberCode: string): string => `Warga ${memberCode}`
+
+const shownName = (memberCode: string, name: string): string =>
+  name === defaultPayerName(memberCode) ? 'Nama belum diisi' : name
+
+export const payerLabel = (memberCode: string, name: string): string =>
+  name ? `${memberCode} · ${name}` : memberCode
+
+type LineFacts = Pick<BillInvoiceLine, 'invoice_id' | 'kind' | 'label' | 'source' | 'detail_json'>
+
+/** The lines on which the shown status depends: those of drafts and of paid bills. */
+function linesByInvoice(db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, LineFacts[]> {
+  const ids = invoices.filter(invoice => isBeforeIssue(invoice) || invoice.status === 'PAID').map(({ id }) => id)
+  const lines = queryAll<LineFacts>(
+    db,
+    'SELECT invoice_id, kind, label, source, detail_json FROM bill_invoice_lines WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY sort, rowid',
+    [JSON.stringify(ids)],
+  )
+  const byInvoice = new Map<string, LineFacts[]>(ids.map(id => [id, []]))
+  for (const line of lines) byInvoice.get(line.invoice_id)!.push(line)
+  return byInvoice
+}
+
+const periodLabels = (db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, string> =>
+  new Map([...new Set(invoices.map(({ period }) => period))].map(period => [period, describeBillPeriod(db, period)]))
+
+type LineDetail = PlannedLineDetail & { reason?: string; spikeX10?: number }
+
+const lineDetail = ({ detail_json }: LineFacts): LineDetail => parseJsonObject<LineDetail>(detail_json) ?? {}
+
+/** What an officer marked as checked ("READY") is no longer suspicious, but a missing meter stays missing. */
+export function invoiceWarnings(
+  { status, edited_devices_json }: BillInvoice,
+  lines: readonly LineFacts[],
+): InvoiceWarning[] {
+  const details = lines.map(line => ({ line, ...lineDetail(line) }))
+  const missing = details
+    .filter(({ waiting }) => waiting === true)
+    .map(({ line, reason }) => ({ code: reason ?? 'MISSING', text: line.label }))
+  if (status === 'READY') return missing
+  const spikes = details.flatMap(({ line, spikeX10 }) =>
+    Number.isInteger(spikeX10) ? [{ code: 'SPIKE', text: spikeText(line.kind, spikeX10!) }] : [],
+  )
+  const devices = (parseJsonList(edited_devices_json) ?? []).filter(code => code !== '')
+  const twoPhones = { code: 'TWO_PHONES', text: 'Diubah di 2 HP (lihat riwayat)' }
+  return [...missing, ...spikes, ...(devices.length >= 2 ? [twoPhones] : [])]
+}
+
+const spikeText = (kind: string, spikeX10: number): string =>
+  `${lineKindLabel(kind)} naik ${String(spikeX10 / 10).replace('.', ',')}×, cek lagi?`
+
+function effectiveBillStatus(
+  invoice: BillInvoice,
+  lines: readonly LineFacts[],
+  warnings: readonly InvoiceWarning[],
+): BillStatus {
+  if (isBeforeIssue(invoice)) return warnings.length === 0 ? 'READY' : 'CHECK'
+  if (invoice.status === 'ISSUED') return invoice.sent_at ? 'SENT' : 'ISSUED'
+  if (invoice.status === 'PAID') return isPrepaid(lines) ? 'PREPAID' : 'PAID'
+  return invoice.status as BillStatus
+}
+
+function isPrepaid(lines: readonly LineFacts[]): boolean {
+  const planned = lines.filter(line => line.source === 'AUTO')
+  return planned.length > 0 && planned.every(line => lineDetail(line).prepaid === true)
+}
+
+function sentInfoText({ sent_at, sent_by_device }: BillInvoice, zone: string): string | null {
+  if (!sent_at) return null
+  const local = new Date(Date.parse(sent_at) + zoneOffsets[zone] * 60_000).toISOString()
+  const device = sent_by_device ? ` dari HP ${sent_by_device}` : ''
+  return `Sudah dikirim${device} ${formatDayMonthShort(local)} ${local.slice(11, 16).replace(':', '.')}`
+}
+
+/** A bill as screens show it. */
+export interface KitInvoice {
+  id: string
+  number: string
+  payer: string
+  payerId: string
+  /** Empty for a payer without a block, none in groups that know no blocks. */
+  block: string | null
+  phone: string | null
+  period: string
+  /** None for a month, which screens name themselves. */
+  periodLabel: string | null
+  dueOn: string
+  status: BillStatus
+  warnings: InvoiceWarning[]
+  subtotal: number
+  paid: number
+  rest: number
+  /** How often the bill was changed after it had been issued. */
+  revision: number
+  sentText: string | null
+}
+
+export function toKitInvoice(row: DuesInvoiceRow, showBlock = true): KitInvoice {
+  const { invoice, memberCode, name, block, status, periodLabel, warnings, phone, sentText } = row
+  return {
+    id: invoice.id,
+    number: invoice.number,
+    payer: payerLabel(memberCode, name),
+    payerId: row.memberId,
+    block: showBlock ? (block ?? '') : null,
+    phone,
+    period: invoice.period,
+    periodLabel: isMonthPeriodCode(invoice.period) ? null : periodLabel,
+    dueOn: invoice.due_on,
+    status,
+    warnings,
+    subtotal: invoice.subtotal_idr,
+    paid: invoice.paid_idr,
+    rest: unpaidRest(invoice),
+    revision: invoice.rev,
+    sentText,
+  }
+}

@@ -1,0 +1,180 @@
+import { insertAuditLog } from '../core/audit-log'
+import { type AppDatabase, inTransaction, insertRow, queryOne, updateRows } from '../core/database'
+import { newId } from '../core/ids'
+import type { ServiceContext } from '../core/service-context'
+import { activeDeviceCode } from '../core/sync-settings'
+import { nowIso } from '../core/time'
+import { newInvalidError, newNotFoundError } from '../shared/errors'
+import { parseJsonList } from '../shared/json'
+import { billLineKinds } from '../shared/labels/billing'
+import { isDiscountKind } from './allocation'
+import { requireBillingAppRight } from './bill-apps'
+import {
+  type BillInvoice,
+  type BillInvoiceLine,
+  isBeforeIssue,
+  readPaymentAllocation,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+  requireBillPayment,
+} from './invoices'
+import { lateFeeWaivers } from './late-fees'
+import { softDelete } from './planned-invoices'
+
+/** An extra charge or a discount that an officer adds to a bill. */
+export interface HandMadeLine {
+  kind: string
+  code: string
+  label: string
+  /** Below zero for a discount or correction. */
+  amountIdr: number
+  note: string
+}
+
+export function addInvoiceLine(context: ServiceContext, invoiceId: string, line: HandMadeLine): string {
+  const { db, user } = context
+  const invoice = requireManagedInvoice(context, invoiceId)
+  requireOpenForEdits(invoice)
+  const { kind, code, amountIdr, note } = line
+  const label = line.label.trim()
+  if (!billLineKinds.some(entry => entry.code === kind)) throw newInvalidError('Jenis baris tidak dikenal')
+  if (isDiscountKind(kind) ? amountIdr >= 0 : amountIdr <= 0) throw newInvalidError('Nominal baris tidak valid')
+  if (label === '' || label.length > 120)
+    throw newInvalidError('Nama baris wajib diisi (maksimal 120 huruf)')
+
+  return inTransaction(db, () => {
+    const id = newId()
+    const now = nowIso()
+    insertRow(db, 'bill_invoice_lines', {
+      id,
+      invoice_id: invoiceId,
+      kind,
+      code,
+      label,
+      unit_price_idr: amountIdr,
+      amount_idr: amountIdr,
+      source: 'MANUAL',
+      sort: nextLineSort(db, invoiceId),
+      created_at: now,
+      updated_at: now,
+    })
+    markInvoiceEdited(db, invoice)
+    recomputeInvoiceTotals(db, invoiceId)
+    insertAuditLog(db, user.id, 'BILL_LINE_ADD', 'bill_invoices', {
+      entityId: invoiceId,
+      after: { kind, label, amount: amountIdr },
+      note,
+    })
+    return id
+  })
+}
+
+/** Removed lines keep their place. */
+const nextLineSort = (db: AppDatabase, invoiceId: string): number =>
+  queryOne<{ n: number }>(
+    db,
+    'SELECT coalesce(max(sort), 0) + 1 AS n FROM bill_invoice_lines WHERE invoice_id = ?',
+    [invoiceId],
+  )!.n
+
+export function removeInvoiceLine(context: ServiceContext, lineId: string, reason: string): void {
+  const { db, user } = context
+  const line = queryOne<BillInvoiceLine>(
+    db,
+    'SELECT * FROM bill_invoice_lines WHERE id = ? AND deleted_at IS NULL',
+    [lineId],
+  )
+  if (!line) throw newNotFoundError('Baris tagihan')
+  const invoice = requireManagedInvoice(context, line.invoice_id)
+  if (line.source !== 'MANUAL')
+    throw newInvalidError('Baris ini dihitung otomatis. Ubah kontrak atau angka meterannya.')
+  requireOpenForEdits(invoice)
+  inTransaction(db, () => {
+    softDelete(db, 'bill_invoice_lines', lineId)
+    markInvoiceEdited(db, invoice)
+    recomputeInvoiceTotals(db, invoice.id)
+    insertAuditLog(db, user.id, 'BILL_LINE_REMOVE', 'bill_invoices', {
+      entityId: invoice.id,
+      before: { kind: line.kind, label: line.label, amount: line.amount_idr },
+      note: reason,
+    })
+  })
+}
+
+/** Remembers which phones changed a bill, and counts the versions of one that its payer has already. */
+function markInvoiceEdited(db: AppDatabase, invoice: BillInvoice): void {
+  const devices = new Set(parseJsonList(invoice.edited_devices_json)).add(activeDeviceCode(db) ?? '')
+  const edited = {
+    edited_devices_json: JSON.stringify([...devices].sort()),
+    rev: isBeforeIssue(invoice) ? undefined : invoice.rev + 1,
+    updated_at: nowIso(),
+  }
+  updateRows(db, 'bill_invoices', edited, 'id = ?', [invoice.id])
+}
+
+/** An officer looked at what the program found suspicious. */
+export function markInvoiceChecked(context: ServiceContext, invoiceId: string): void {
+  const { db, user } = context
+  const invoice = requireManagedInvoice(context, invoiceId)
+  if (invoice.status === 'WAITING_METER')
+    throw newInvalidError('Isi angka meteran dulu sebelum tagihan diterbitkan')
+  if (!isBeforeIssue(invoice)) throw newInvalidError('Tagihan ini sudah terbit')
+  inTransaction(db, () => {
+    const checked = { status: 'READY', edited_devices_json: null, updated_at: nowIso() }
+    updateRows(db, 'bill_invoices', checked, 'id = ?', [invoiceId])
+    insertAuditLog(db, user.id, 'BILL_CHECKED', 'bill_invoices', {
+      entityId: invoiceId,
+      before: { devices: (parseJsonList(invoice.edited_devices_json) ?? []).filter(code => code !== '') },
+    })
+  })
+}
+
+/** Two equal payments close together are both real: the warning stops. */
+export function keepBothPayments(context: ServiceContext, paymentId: string): void {
+  const { db, user } = context
+  const payment = requireBillPayment(db, paymentId)
+  const invoice = requireManagedInvoice(context, payment.invoice_id)
+  inTransaction(db, () => {
+    const kept = {
+      alloc_json: JSON.stringify({ ...readPaymentAllocation(payment), keptTwice: true }),
+      updated_at: nowIso(),
+    }
+    updateRows(db, 'bill_payments', kept, 'id = ?', [paymentId])
+    insertAuditLog(db, user.id, 'BILL_PAY_KEEP_TWICE', 'bill_invoices', {
+      entityId: invoice.id,
+      after: { payment: payment.number },
+    })
+  })
+}
+
+/** Forgives late fees up to an amount: the next payment works out what is left of them. */
+export function waiveLateFee(context: ServiceContext, invoiceId: string, amount: number, reason: string): void {
+  const { db, user } = context
+  const invoice = requireBillInvoice(db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'settings.manage')
+  const note = reason.trim()
+  if (amount < 1) throw newInvalidError('Nominal tidak valid')
+  if (note === '') throw newInvalidError('Alasan wajib diisi')
+  inTransaction(db, () => {
+    const at = nowIso()
+    const waivers = [...lateFeeWaivers(invoice), { amount, reason: note, by: user.id, at }]
+    const waived = { late_fee_waived_json: JSON.stringify(waivers), updated_at: at }
+    updateRows(db, 'bill_invoices', waived, 'id = ?', [invoiceId])
+    insertAuditLog(db, user.id, 'BILL_LATE_WAIVE', 'bill_invoices', {
+      entityId: invoiceId,
+      after: { amount },
+      note,
+    })
+  })
+}
+
+function requireManagedInvoice(context: ServiceContext, invoiceId: string): BillInvoice {
+  const invoice = requireBillInvoice(context.db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'customers.manage')
+  return invoice
+}
+
+function requireOpenForEdits({ status }: BillInvoice): void {
+  if (status === 'PAID' || status === 'VOID')
+    throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
+}

@@ -1,0 +1,166 @@
+import { insertAccountTransaction, resolvePaymentCashAccountId } from '../cash/accounts'
+import { openDuesAutoShift } from '../cash/auto-shifts'
+import { findOpenStaffShift, insertCashMovement } from '../cash/shifts'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
+import { actIds } from '../core/ids'
+import type { Row } from '../core/schema/rows'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { allocateBillPaymentToFunds } from '../dues/cashbook/fund-shares'
+import { blockAllowedForCollector, collectorBlocks } from '../dues/group/collector-blocks'
+import { todayKeyInZone } from '../dues/group/settings'
+import { AppError, newInvalidError } from '../shared/errors'
+import { compareByCodeUnits } from '../shared/text'
+import { requireDuesInvoiceRow } from './dues-invoices'
+import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
+import {
+  allowedBillPaymentMethods,
+  isCollectorUser,
+  isPaidFromBalance,
+  saleMethodForBillMethod,
+} from './payment-methods'
+import { prepayMemberMonths } from './prepayment'
+import { type BillPaymentResult, type IncomingBillPayment, receiveInvoicePayment } from './receive-payment'
+
+export interface MemberPayment {
+  invoiceIds: readonly string[]
+  /** Spread over the bills by their due dates; the last one takes what is left over. */
+  amount: number
+  method: string
+  /** A payment that comes again with its key is the one already recorded. */
+  key: string
+  /** Needed when only months ahead are paid. */
+  memberId?: string
+  monthsAhead?: number
+  /** Today, unless it was paid earlier. */
+  paidOn?: string
+}
+
+/** Takes one payment from a house or member for several of its bills, and for months to come. */
+export function payMemberInvoices(context: ServiceContext, payment: MemberPayment): BillPaymentResult[] {
+  const { db } = context
+  const { invoiceIds, amount, method, key, monthsAhead = 0, paidOn = todayKeyInZone(db) } = payment
+  requirePermission(context, 'services.operate')
+  requirePermission(context, 'sales.checkout')
+  if (!allowedBillPaymentMethods(context).some(allowed => allowed === method))
+    throw new AppError('FORBIDDEN', 'Penagih hanya menerima tunai')
+  if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  const shareOf = (invoiceId: string, share: number): IncomingBillPayment => ({
+    amount: share,
+    method,
+    key: `${key}|${invoiceId}`,
+    paidOn,
+  })
+  const recorded = invoicesPaidUnder(db, key)
+  if (recorded.length > 0) return recorded.map(id => receiveInvoicePayment(context, id, shareOf(id, amount)))
+
+  const rows = [...new Set(invoiceIds)].map(id => requireDuesInvoiceRow(context, id))
+  const memberId = payment.memberId ?? rows[0]?.memberId
+  if (!memberId) throw newInvalidError('Pilih tagihan yang dibayar')
+  if (rows.some(row => row.memberId !== memberId))
+    throw newInvalidError('Pilih tagihan dari satu rumah atau anggota')
+  if (!rows.every(row => isPayable(row.invoice)))
+    throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
+  const member = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [memberId])
+  requireOwnBlock(context, member?.block ?? null)
+
+  return inTransaction(db, () => {
+    const chosen = rows.map(row => row.invoice)
+    const ahead = monthsAhead > 0 ? billMonthsAhead(context, member?.schedule_id, monthsAhead, paidOn) : []
+    openDuesAutoShift(context)
+    return distributePayment(chosen, ahead, amount).map(({ invoiceId, share }) => {
+      const result = receiveInvoicePayment(context, invoiceId, shareOf(invoiceId, share))
+      allocateBillPaymentToFunds(context, invoiceId, result)
+      bookOverpaymentDeposit(context, result, method)
+      return result
+    })
+  })
+}
+
+/** The bills that an earlier call with this key paid. "}" is the character after "|". */
+const invoicesPaidUnder = (db: AppDatabase, key: string): string[] =>
+  queryAll<{ invoice_id: string }>(
+    db,
+    'SELECT p.invoice_id FROM sales s JOIN bill_payments p ON p.sale_id = s.id WHERE s.idempotency_key > ? AND s.idempotency_key < ? GROUP BY p.invoice_id ORDER BY min(p.rowid)',
+    [`${key}|`, `${key}}`],
+  ).map(row => row.invoice_id)
+
+function requireOwnBlock(context: ServiceContext, block: string | null): void {
+  if (!isCollectorUser(context)) return
+  if (!blockAllowedForCollector(collectorBlocks(context.db, context.user.id), block))
+    throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+}
+
+function billMonthsAhead(
+  context: ServiceContext,
+  scheduleId: string | null | undefined,
+  months: number,
+  paidOn: string,
+): BillInvoice[] {
+  if (!scheduleId) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
+  return prepayMemberMonths(context, scheduleId, months, paidOn).map(id => requireBillInvoice(context.db, id))
+}
+
+/** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
+function distributePayment(
+  chosen: readonly BillInvoice[],
+  ahead: readonly BillInvoice[],
+  amount: number,
+): { invoiceId: string; share: number }[] {
+  const byDueDate = chosen.toSorted(
+    (a, b) => compareByCodeUnits(a.due_on, b.due_on) || compareByCodeUnits(a.number, b.number),
+  )
+  const targets = [...byDueDate, ...ahead]
+  if (targets.length === 0) throw newInvalidError('Pilih tagihan yang dibayar')
+  let rest = amount
+  return targets
+    .map((invoice, index) => {
+      const share = index === targets.length - 1 ? rest : Math.min(rest, unpaidRest(invoice))
+      rest -= share
+      return { invoiceId: invoice.id, share }
+    })
+    .filter(({ share }) => share > 0)
+}
+
+/** An overpayment belongs to the resident, but the money lies with the group: the accounts must show it. */
+function bookOverpaymentDeposit(
+  context: ServiceContext,
+  { excess, paymentId, paymentNumber }: BillPaymentResult,
+  method: string,
+): void {
+  if (excess <= 0 || isPaidFromBalance(method)) return
+  const { db, user } = context
+  const booked = queryOne(
+    db,
+    "SELECT id FROM account_transactions WHERE ref_type = 'vivov_titipan' AND ref_id = ?",
+    [paymentId],
+  )
+  if (booked) return
+  const ids = actIds(`vivov_titipan|${paymentId}`)
+  const saleMethod = saleMethodForBillMethod(method)
+  const at = nowIso()
+  const note = `Kelebihan bayar ${paymentNumber}`
+  insertAccountTransaction(db, {
+    id: ids('account_transactions'),
+    account_id: resolvePaymentCashAccountId(db, saleMethod),
+    at,
+    direction: 'IN',
+    amount: excess,
+    category: 'OTHER_IN',
+    ref_type: 'vivov_titipan',
+    ref_id: paymentId,
+    note,
+    user_id: user.id,
+  })
+  const shift = saleMethod === 'CASH' ? findOpenStaffShift(context) : undefined
+  if (shift) {
+    insertCashMovement(context, {
+      id: ids('cash_movements'),
+      shift_id: shift.id,
+      type: 'IN',
+      amount: excess,
+      reason: note,
+      at,
+    })
+  }
+}

@@ -1,0 +1,28 @@
+import { editionConfig } from '../core/config'
+import type { AppDatabase } from '../core/database'
+import type { ServiceContext } from '../core/service-context'
+import { loadDuesSettings } from '../dues/group/settings'
+import { newInvalidError } from '../shared/errors'
+import { type BillPaymentMethod, type BillSaleMethod, billPaymentMethods } from '../shared/labels/billing'
+
+export const isCollectorUser = ({ user }: ServiceContext): boolean =>
+  user.systemRole === editionConfig.collector.role
+
+export const isCollectorQrisOn = (db: AppDatabase): boolean => loadDuesSettings(db).collectorQris
+
+/** What the signed-in officer may take, in the order in which it is offered. */
+export function allowedBillPaymentMethods(context: ServiceContext): BillPaymentMethod[] {
+  if (!isCollectorUser(context)) return ['CASH', 'TRANSFER', 'QRIS', 'SALDO']
+  const { methods, qrisMethod } = editionConfig.collector
+  return isCollectorQrisOn(context.db) ? [...methods, qrisMethod] : [...methods]
+}
+
+/** How the sale that records a payment names its method. */
+export function saleMethodForBillMethod(code: string): BillSaleMethod {
+  const method = billPaymentMethods.find(entry => entry.code === code)
+  if (!method) throw newInvalidError('Cara bayar tidak dikenal')
+  return method.saleMethod
+}
+
+/** Paid from money that the group holds already: no cash comes in. */
+export const isPaidFromBalance = (code: string): boolean => code === 'SALDO' || code === 'DEPOSIT'

@@ -1,0 +1,226 @@
+import { insertAuditLog } from '../core/audit-log'
+import { productConfig } from '../core/config'
+import { inTransaction, insertRow, queryOne } from '../core/database'
+import { nextDocumentNumber } from '../core/document-numbers'
+import { actIds } from '../core/ids'
+import type { ServiceContext } from '../core/service-context'
+import { activeDeviceCode } from '../core/sync-settings'
+import { nowIso } from '../core/time'
+import { customerCreditBalance, postCustomerCreditEntry } from '../customers/credit'
+import { checkoutSaleWithoutStock } from '../sales/checkout'
+import { AppError, newInvalidError } from '../shared/errors'
+import { type BillSaleMethod, lineKindLabel } from '../shared/labels/billing'
+import { allocatePaymentsOverLines } from './allocation'
+import { requireBillingApp, requireBillingAppRight } from './bill-apps'
+import {
+  type BillInvoice,
+  type BillPayment,
+  isPayable,
+  listInvoiceLines,
+  listInvoicePayments,
+  paymentExcess,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+  type StoredAllocation,
+  toAllocationLines,
+  toAllocationPayments,
+} from './invoices'
+import { applyLateFeeAsOf } from './late-fees'
+import { isPaidFromBalance, saleMethodForBillMethod } from './payment-methods'
+import { requireBillSchedule } from './schedule-terms'
+import { ensureServiceVariantForSku } from './service-variants'
+
+export interface IncomingBillPayment {
+  /** What was handed over, in whole rupiah; what the bill doesn't need becomes the payer's credit. */
+  amount: number
+  method: string
+  /** A payment that comes again with its key is the one already recorded. */
+  key: string
+  /** The day on which it counts for the late fee. */
+  paidOn: string
+  reason?: string
+}
+
+export interface BillPaymentResult {
+  paymentId: string
+  paymentNumber: string
+  /** None when the bill needed nothing of the payment. */
+  saleId: string | null
+  /** The part that paid for the bill. */
+  appliedAmount: number
+  /** The part that became the payer's credit. */
+  excess: number
+  invoiceStatus: string
+  /** Another payment of the same size stands less than a day away. */
+  possibleDouble: boolean
+}
+
+/** Records one payment of an issued bill, with everything that follows from it. */
+export function receiveInvoicePayment(
+  context: ServiceContext,
+  invoiceId: string,
+  payment: IncomingBillPayment,
+): BillPaymentResult {
+  const invoice = requireBillInvoice(context.db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'sales.checkout')
+  const recorded = recordedPayment(context, invoice, payment.key)
+  if (recorded) return recorded
+  if (payment.amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  if (invoice.status === 'PAID') throw newInvalidError('Tagihan ini sudah lunas')
+  if (!isPayable(invoice)) throw newInvalidError('Terbitkan tagihan dulu sebelum menerima bayar')
+  const saleMethod = saleMethodForBillMethod(payment.method)
+  return inTransaction(context.db, () => writePayment(context, invoice, payment, saleMethod))
+}
+
+function recordedPayment(
+  { db }: ServiceContext,
+  invoice: BillInvoice,
+  key: string,
+): BillPaymentResult | undefined {
+  const row = queryOne<BillPayment>(
+    db,
+    'SELECT p.* FROM bill_payments p JOIN sales s ON s.id = p.sale_id WHERE s.idempotency_key = ? AND p.invoice_id = ?',
+    [key, invoice.id],
+  )
+  if (!row) return
+  const excess = paymentExcess(row)
+  return {
+    paymentId: row.id,
+    paymentNumber: row.number,
+    saleId: row.sale_id,
+    appliedAmount: row.amount_idr - excess,
+    excess,
+    invoiceStatus: invoice.status,
+    possibleDouble: false,
+  }
+}
+
+function writePayment(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  { amount, method, key, paidOn, reason }: IncomingBillPayment,
+  saleMethod: BillSaleMethod,
+): BillPaymentResult {
+  const { db, user } = context
+  const ids = actIds(`${key}|bill`)
+  const id = ids('bill_payments')
+  const now = nowIso()
+  applyLateFeeAsOf(db, invoice, paidOn)
+  const { parts, excess, possibleDouble } = spreadPayment(context, invoice, { id, amountIdr: amount, at: now })
+  if (isPaidFromBalance(method)) requireBalance(context, invoice, method, amount, excess)
+  requireBillSchedule(db, invoice.schedule_id)
+
+  const appliedAmount = amount - excess
+  const saleId = appliedAmount > 0 ? sellBillLines(context, invoice, parts, saleMethod, key) : null
+  if (excess > 0) {
+    postCustomerCreditEntry(context, {
+      id: ids('customer_credits'),
+      customerId: invoice.customer_id,
+      amount: excess,
+      kind: 'TOPUP',
+      note: `Kelebihan bayar ${invoice.number}, periksa`,
+      refType: 'bill_invoice',
+      refId: invoice.id,
+      at: now,
+    })
+  }
+  const paymentNumber = nextDocumentNumber(db, productConfig.billing.receipt.prefix)
+  insertRow(db, 'bill_payments', {
+    id,
+    invoice_id: invoice.id,
+    number: paymentNumber,
+    amount_idr: amount,
+    method,
+    sale_id: saleId,
+    alloc_json: JSON.stringify({ parts, excess } satisfies StoredAllocation),
+    confirmed_by: user.id,
+    reason,
+    user_id: user.id,
+    device_code: activeDeviceCode(db),
+    at: now,
+    created_at: now,
+    updated_at: now,
+  })
+  recomputeInvoiceTotals(db, invoice.id)
+  insertAuditLog(db, user.id, 'BILL_PAY', 'bill_invoices', {
+    entityId: invoice.id,
+    after: { number: paymentNumber, amount, method, excess },
+  })
+  const invoiceStatus = requireBillInvoice(db, invoice.id).status
+  return { paymentId: id, paymentNumber, saleId, appliedAmount, excess, invoiceStatus, possibleDouble }
+}
+
+type PaymentPart = NonNullable<StoredAllocation['parts']>[number]
+
+/** Which lines the new payment covers, behind all earlier ones. */
+function spreadPayment(
+  { db }: ServiceContext,
+  invoice: BillInvoice,
+  payment: { id: string; amountIdr: number; at: string },
+): { parts: PaymentPart[]; excess: number; possibleDouble: boolean } {
+  const lines = listInvoiceLines(db, invoice.id)
+  const earlier = toAllocationPayments(listInvoicePayments(db, invoice.id))
+  const allocation = allocatePaymentsOverLines(toAllocationLines(lines), [...earlier, payment])
+  const { shares, leftoverIdr } = allocation.payments.at(-1)!
+  return {
+    parts: shares.map(({ amountIdr, lineIndex }) => ({
+      line: lines[lineIndex].id,
+      kind: lines[lineIndex].kind,
+      amount: amountIdr,
+    })),
+    excess: leftoverIdr,
+    possibleDouble: allocation.duplicates.some(pair => pair.includes(payment.id)),
+  }
+}
+
+function requireBalance(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  method: string,
+  amount: number,
+  excess: number,
+): void {
+  if (excess > 0) throw newInvalidError('Nominal melebihi sisa tagihan')
+  // Dues members leave no deposit with the group that could pay for anything.
+  if (method === 'DEPOSIT') throw new AppError('INSUFFICIENT_CREDIT', 'Uang jaminan penghuni tidak cukup')
+  if (amount > freeCreditBalance(context, invoice.customer_id))
+    throw new AppError('INSUFFICIENT_CREDIT', 'Saldo bebas penghuni tidak cukup')
+}
+
+/** The credit that may pay for bills. */
+export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
+  Math.max(customerCreditBalance(context, customerId), 0)
+
+/** The sale brings the money to the drawer, the accounts and the reports, like all other money. */
+function sellBillLines(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  parts: readonly PaymentPart[],
+  method: BillSaleMethod,
+  idempotencyKey: string,
+): string {
+  const amounts = new Map<string, number>()
+  for (const { kind, amount } of parts) amounts.set(kind, (amounts.get(kind) ?? 0) + amount)
+  const lines = [...amounts].map(([kind, amount]) => billSaleLine(context, invoice, kind, amount))
+  const { saleId } = checkoutSaleWithoutStock(context, {
+    idempotencyKey,
+    lines,
+    payments: [{ method, amount: parts.reduce((sum, part) => sum + part.amount, 0) }],
+    note: `Tagihan ${invoice.number} (${invoice.period})`,
+    customerId: invoice.customer_id,
+  })
+  return saleId
+}
+
+function billSaleLine(context: ServiceContext, invoice: BillInvoice, kind: string, amount: number) {
+  const app = requireBillingApp(invoice.app)
+  const label = app.saleLineName(context.db, invoice) ?? app.kindLabel(kind) ?? lineKindLabel(kind)
+  const sku = `BILL-${invoice.app}-${kind}-${label.toUpperCase().replace(/[^A-Z0-9]+/g, '_')}`
+  return {
+    key: `bill-${kind}`,
+    variantId: ensureServiceVariantForSku(context, sku, label),
+    qtyMilli: 1000,
+    unitPriceOverride: amount,
+    note: `${label} ${invoice.number}`,
+  }
+}

@@ -1,0 +1,29 @@
+import { inTransaction } from '../core/database'
+import { hasPermission, type ServiceContext } from '../core/service-context'
+import { isAutoCreditUseEnabled } from '../customers/credit'
+import { payInvoiceFromDeposit } from '../dues/cashbook/fund-shares'
+import { AppError } from '../shared/errors'
+import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
+import { type BillPaymentResult, freeCreditBalance } from './receive-payment'
+
+/** Pays newly issued bills from what their payers have left over with the group, as far as it goes. */
+export function applyCreditToInvoices(
+  context: ServiceContext,
+  invoiceIds: readonly string[],
+): BillPaymentResult[] {
+  if (!isAutoCreditUseEnabled(context.db) || !hasPermission(context, 'sales.checkout')) return []
+  return invoiceIds.flatMap(id => payFromCredit(context, requireBillInvoice(context.db, id)) ?? [])
+}
+
+/** A bill that can't be paid this way stays open for its payer; the others go on. */
+function payFromCredit(context: ServiceContext, invoice: BillInvoice): BillPaymentResult | undefined {
+  if (!isPayable(invoice)) return
+  const amount = Math.min(freeCreditBalance(context, invoice.customer_id), unpaidRest(invoice))
+  if (amount < 1) return
+  try {
+    return inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount))
+  } catch (error) {
+    if (error instanceof AppError) return
+    throw error
+  }
+}

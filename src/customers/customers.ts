@@ -1,0 +1,179 @@
+import { insertAuditLog, maskText } from '../core/audit-log'
+import { productConfig } from '../core/config'
+import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
+import { newId } from '../core/ids'
+import type { Row } from '../core/schema/rows'
+import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
+import { normalizePhoneLocal } from '../shared/phones'
+import { trimToNull } from '../shared/text'
+import { autoMergeCustomerByPhoneQuietly } from './auto-merge'
+
+/** A customer as an officer may see it. */
+export interface CustomerRecord {
+  id: string
+  name: string
+  phone: string | null
+  address: string | null
+  notes: string | null
+  /** Of the whole family, for its surviving customer. */
+  credit: number
+  points: number
+  memberNo: string | null
+  tier: string | null
+  birthDate: string | null
+  memberSince: string | null
+  email: string | null
+  mergedInto: string | null
+  /** The officer may not see how to reach the customer. */
+  contactMasked: boolean
+}
+
+export interface CustomerInput {
+  name: string
+  phone?: string | null
+}
+
+export interface CustomerChanges extends CustomerInput {
+  address?: string | null
+  notes?: string | null
+}
+
+export const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
+
+/** Shorter numbers are no numbers to recognise somebody by. */
+export const FEWEST_PHONE_DIGITS = 6
+
+/** Answers the new customer's id. */
+export function createCustomer(context: ServiceContext, input: CustomerInput): string {
+  requirePermission(context, 'customers.manage')
+  const name = checkCustomerName(input.name)
+  const { db, user } = context
+  return inTransaction(db, () => {
+    ensureCustomerPhoneFree(context, input.phone)
+    const id = newId()
+    const now = nowIso()
+    const values = { name, phone: trimToNull(input.phone), address: null, notes: null }
+    insertRow(db, 'customers', { id, ...values, created_at: now, updated_at: now })
+    insertAuditLog(db, user.id, 'CREATE', 'customers', { entityId: id, after: values })
+    autoMergeCustomerByPhoneQuietly(db, [id])
+    return id
+  })
+}
+
+export function updateCustomer(context: ServiceContext, id: string, changes: CustomerChanges): void {
+  requirePermission(context, 'customers.manage')
+  const name = checkCustomerName(changes.name)
+  const { db, user } = context
+  inTransaction(db, () => {
+    const before = requireEditableCustomer(db, id)
+    // Whoever sees only dots must not write them over the number.
+    const contact = hasPermission(context, 'customers.contact') ? changes : before
+    ensureCustomerPhoneFree(context, contact.phone, id)
+    const after = {
+      name,
+      phone: trimToNull(contact.phone),
+      address: trimToNull(contact.address),
+      notes: trimToNull(changes.notes),
+    }
+    const revision = { updated_at: nowIso(), version: before.version + 1 }
+    updateRows(db, 'customers', { ...after, ...revision }, 'id = ?', [id])
+    insertAuditLog(db, user.id, 'UPDATE', 'customers', { entityId: id, before, after })
+    autoMergeCustomerByPhoneQuietly(db, [id])
+  })
+}
+
+export function getCustomer(context: ServiceContext, id: string): CustomerRecord {
+  requirePermission(context, 'customers.view')
+  const row = queryOne<CustomerRow>(
+    context.db,
+    `${SELECT_CUSTOMERS} WHERE c.id = ? AND c.deleted_at IS NULL`,
+    [id],
+  )
+  if (!row) throw newNotFoundError('Pelanggan')
+  return customerRecordFromRow(context, row)
+}
+
+/** The oldest customer with this number, however either is written. */
+export function findCustomerByPhone(
+  context: ServiceContext,
+  phone: string | null | undefined,
+  exceptId?: string,
+): CustomerRecord | undefined {
+  const number = normalizePhoneLocal(phone)
+  if (number.length < FEWEST_PHONE_DIGITS) return undefined
+  const customer = queryAll<{ id: string; phone: string }>(
+    context.db,
+    'SELECT id, phone FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL ORDER BY created_at, id',
+  ).find(({ id, phone }) => id !== exceptId && normalizePhoneLocal(phone) === number)
+  if (!customer) return undefined
+  const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!
+  return customerRecordFromRow(context, row)
+}
+
+export function ensureCustomerPhoneFree(
+  context: ServiceContext,
+  phone: string | null | undefined,
+  exceptId?: string,
+): void {
+  const holder = findCustomerByPhone(context, phone, exceptId)
+  if (holder) throw newInvalidError(`Nomor telepon sudah dipakai pelanggan "${holder.name}"`)
+}
+
+type CustomerRow = Row<'customers'> & { credit: number; points_live: number }
+
+/** The family's sums, without a query for each customer. */
+const SELECT_CUSTOMERS = `SELECT c.*, ${familySum('customer_credits', 'amount')} AS credit, ${familySum('loyalty_ledger', 'points')} AS points_live FROM customers c`
+
+function familySum(table: string, column: string): string {
+  const family = 'SELECT c.id UNION ALL SELECT m.id FROM customers m WHERE m.merged_into = c.id'
+  return `(SELECT coalesce(sum(${column}), 0) FROM ${table} WHERE customer_id IN (${family}))`
+}
+
+function customerRecordFromRow(context: ServiceContext, row: CustomerRow): CustomerRecord {
+  const contact = hasPermission(context, 'customers.contact')
+  return {
+    id: row.id,
+    name: row.name,
+    phone: contact || !row.phone ? row.phone : maskText(row.phone),
+    address: contact || !row.address ? row.address : '•••',
+    notes: row.notes,
+    credit: row.credit,
+    points: row.points_live,
+    memberNo: row.member_no,
+    tier: row.tier,
+    birthDate: contact ? row.birth_date : null,
+    memberSince: row.member_since,
+    email: contact ? row.email : null,
+    mergedInto: row.merged_into,
+    contactMasked: !contact,
+  }
+}
+
+function checkCustomerName(typed: string): string {
+  const name = typed.trim()
+  if (name === '') throw new AppError('VALIDATION', 'Nama pelanggan wajib diisi')
+  if (name.length > 120) throw new AppError('VALIDATION', 'Nama pelanggan maksimal 120 karakter')
+  return name
+}
+
+function requireEditableCustomer(db: AppDatabase, id: string): Row<'customers'> {
+  const customer = queryOne<Row<'customers'>>(
+    db,
+    'SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL',
+    [id],
+  )
+  if (!customer) throw newNotFoundError('Pelanggan')
+  if (customer.merged_into) {
+    throw newInvalidError(
+      'Pelanggan ini sudah digabung ke pelanggan lain — ubah data pelanggan utamanya',
+    )
+  }
+  if (isWalkInCustomer(id)) {
+    throw newInvalidError(
+      `${productConfig.walkInCustomer.name} dipakai bersama untuk order tanpa nama dan tidak dapat diubah, dihapus, atau digabung`,
+    )
+  }
+  return customer
+}

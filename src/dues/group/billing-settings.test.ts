@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { aGroup } from '../../testing/group'
+import { saveDuesBillingSettings } from './billing-settings'
+import { loadDuesSettings } from './settings'
+
+test('reminder days are kept in order, and what is not given stays', async () => {
+  const { db, context } = await aGroup()
+  saveDuesBillingSettings(context, { reminderSteps: [15, 5, 5], shortName: ` ${'x'.repeat(40)} ` })
+  saveDuesBillingSettings(context, { greeting: 'TANPA', reminderSteps: [] })
+  expect(loadDuesSettings(db)).toMatchObject({
+    greeting: 'TANPA',
+    reminderSteps: [],
+    shortName: 'x'.repeat(40),
+  })
+})
+
+test.each([
+  ['Salam tidak dikenal', { greeting: 'selamat' as never, reminderSteps: [0] }],
+  ['Paling banyak 2 pengingat sesudah jatuh tempo', { reminderSteps: [0, 3, 5] }],
+  ['Pengingat 1 sampai 60 hari sesudah jatuh tempo', { reminderSteps: [61] }],
+  ['Nama singkat paling banyak 40 huruf', { shortName: 'x'.repeat(41) }],
+])('refused: %s', async (message, changes) => {
+  const { db, context, as } = await aGroup()
+  const before = loadDuesSettings(db)
+  expect(() => saveDuesBillingSettings(context, changes)).toThrow(message)
+  expect(() => saveDuesBillingSettings(as('CASHIER'), { autoCash: false })).toThrow(
+    'Anda tidak memiliki akses',
+  )
+  expect(loadDuesSettings(db)).toEqual(before)
+})

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { loadSessionUser } from '../../access/session-user'
+import { insertRow, queryAll, queryOne } from '../../core/database'
+import { requireStoreLocationId, setManagedOutlet } from '../../core/device-location'
+import { aGroup } from '../../testing/group'
+import { fundIdFor } from '../cashbook/funds'
+import { memberClassIdFor } from '../members/classes'
+import { changeGroupKind } from './change-kind'
+import { currentGroupKind, currentMemberKind } from './group-kind'
+import { saveDuesSettings } from './settings'
+
+test('a group can change its mind and back without losing anything', async () => {
+  const { db, context, as } = await aGroup()
+  const written = () => [
+    queryAll(db, 'SELECT id FROM vivov_member_classes').length,
+    queryAll(db, 'SELECT id FROM vivov_funds').length,
+  ]
+  expect(written()).toEqual([4, 3])
+  for (const kind of ['KOMUNITAS', 'LINGKUNGAN', 'KOMUNITAS']) {
+    changeGroupKind(context, kind)
+    expect(written()).toEqual([7, 4])
+  }
+  expect([currentGroupKind(db), currentMemberKind(db)]).toEqual(['KOMUNITAS', 'ORANG'])
+  expect(loadSessionUser(db, as('PETUGAS').user.id).permissions.has('sales.checkout')).toBe(true)
+  expect(() => changeGroupKind(context, 'KANTOR')).toThrow('Jenis kelompok tidak dikenal')
+  expect(() => changeGroupKind(as('CASHIER'), 'ARISAN')).toThrow('Anda tidak memiliki akses')
+  expect(currentGroupKind(db)).toBe('KOMUNITAS')
+})
+
+test('the arisan of a group stays an arisan', async () => {
+  const { db, context } = await aGroup()
+  const main = requireStoreLocationId(db)
+  insertRow(db, 'locations', { id: 'arisan', name: 'Arisan', created_at: '', updated_at: '' })
+  saveDuesSettings(db, { arisanGroup: { id: 'arisan' } })
+  setManagedOutlet(db, 'arisan')
+  expect(() => changeGroupKind(context, 'IBADAH')).toThrow('Kelompok ini kelompok Arisan')
+  changeGroupKind(context, 'ARISAN')
+  expect(queryOne(db, "SELECT name FROM vivov_funds WHERE location_id = 'arisan'")).toEqual({
+    name: 'Dana arisan',
+  })
+  setManagedOutlet(db, main)
+  expect(currentGroupKind(db)).toBe('LINGKUNGAN')
+})
+
+test('every phone of the group gives its classes and funds the same ids', () => {
+  const location = '11111111-1111-7111-8111-111111111111'
+  expect(fundIdFor(location, 'UMUM')).toBe('74dd47ec-a4b8-8169-95c9-803f0ca806db')
+  expect(memberClassIdFor(location, 'DIHUNI')).toBe('513eceba-44a5-805b-9632-939478da60d5')
+})

@@ -1,0 +1,28 @@
+import { AppError } from '../shared/errors'
+import { showErrorSnackbar, showInfoSnackbar } from './messages'
+
+/** Puts a text where it can be pasted from, and says so. Answers whether it could. */
+export async function copyText(text: string, done = 'Tersalin'): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    showInfoSnackbar(done)
+    return true
+  } catch {
+    showErrorSnackbar(
+      new AppError('CLIPBOARD', 'Tidak bisa disalin. Tahan jari pada teksnya, lalu pilih Salin.'),
+    )
+    return false
+  }
+}
+
+/** The text that was copied last, also in another program; empty when there is none. */
+export async function readCopiedText(): Promise<string> {
+  try {
+    return await navigator.clipboard.readText()
+  } catch {
+    showErrorSnackbar(
+      new AppError('CLIPBOARD', 'Belum diizinkan menempel. Tahan jari pada kolomnya, lalu pilih Tempel.'),
+    )
+    return ''
+  }
+}

@@ -1,0 +1,39 @@
+import { useRef, useState } from 'react'
+import { recordFault } from './fault-record'
+import { showErrorSnackbar, showInfoSnackbar } from './messages'
+
+/** Runs what is no action of a service, such as building a file to share. Its error is shown, and it gives none. */
+export async function runWithFeedback<Result>(
+  run: () => Promise<Result>,
+  done?: string,
+): Promise<Result | undefined> {
+  try {
+    const result = await run()
+    if (done) showInfoSnackbar(done)
+    return result
+  } catch (error) {
+    recordFault(error, 'page')
+    showErrorSnackbar(error)
+    return undefined
+  }
+}
+
+/** The same for a button: a second tap does nothing, and `busy` shows that it works. */
+export function useTask<Args extends unknown[], Result>(
+  task: (...args: Args) => Promise<Result>,
+  done?: string,
+) {
+  const running = useRef(false)
+  const [busy, setBusy] = useState(false)
+
+  async function run(...args: Args) {
+    if (running.current) return undefined
+    running.current = true
+    setBusy(true)
+    const result = await runWithFeedback(() => task(...args), done)
+    running.current = false
+    setBusy(false)
+    return result
+  }
+  return Object.assign(run, { busy })
+}

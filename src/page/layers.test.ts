@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createLayers } from './layers'
+
+/** A browser's history, which moves a moment after it was asked to. */
+function aBrowser() {
+  let place = 0
+  const layers = createLayers({
+    count: () => place,
+    add: () => void place++,
+    leave: steps => void setTimeout(() => move(-steps), 5),
+  })
+  const move = (steps: number) => {
+    place += steps
+    layers.historyMoved()
+  }
+  const settle = () => vi.advanceTimersByTimeAsync(50)
+  const press = async (steps: number) => {
+    move(steps)
+    await settle()
+  }
+  const showsAll = () => [
+    layers
+      .all()
+      .map(layer => layer.content)
+      .join(' '),
+    place,
+  ]
+  return { layers, settle, press, showsAll }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+
+test('the back button closes the topmost page only, without a result, however far the browser went', async () => {
+  const { layers, settle, press, showsAll } = aBrowser()
+  const list = layers.push<string>(() => 'list')
+  const form = layers.push<string>(() => 'form')
+  await settle()
+  await press(-2)
+  expect(showsAll()).toEqual(['list', 1])
+  expect(await form).toBeUndefined()
+  await press(-1)
+  expect(showsAll()).toEqual(['', 0])
+  expect(await list).toBeUndefined()
+})
+
+test('a page that closes with its result gives the back button its place back', async () => {
+  const { layers, settle, press, showsAll } = aBrowser()
+  void layers.push(() => 'list')
+  let save = (_: string) => {}
+  const form = layers.push<string>(close => {
+    save = close
+    return 'form'
+  })
+  await settle()
+  save('A7')
+  save('A8')
+  void layers.push(() => 'detail')
+  await settle()
+  expect(await form).toBe('A7')
+  expect(showsAll()).toEqual(['list detail', 2])
+  await press(1)
+  expect(showsAll()).toEqual(['list detail', 2])
+  await press(-1)
+  expect(showsAll()).toEqual(['list', 1])
+})
+
+test('replacing keeps what is below; closing all ends every page', async () => {
+  const { layers, settle, showsAll } = aBrowser()
+  const list = layers.push(() => 'list')
+  const form = layers.push(() => 'form')
+  const detail = layers.replace(() => 'detail')
+  await settle()
+  expect(await form).toBeUndefined()
+  expect(showsAll()).toEqual(['list detail', 2])
+  layers.closeAll()
+  await settle()
+  expect(await Promise.all([list, detail])).toEqual([undefined, undefined])
+  expect(showsAll()).toEqual(['', 0])
+})

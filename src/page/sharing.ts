@@ -1,0 +1,51 @@
+import { openLink } from '../platform/links'
+import { saveFile, share } from '../platform/share'
+import { whatsAppChatUri } from '../shared/whatsapp'
+import { copyText } from './clipboard'
+import { confirmDialog } from './dialogs'
+import { runWithFeedback } from './feedback'
+import { showInfoSnackbar } from './messages'
+
+/** Browsers open other programs only shortly after a tap. When the work before took too long, asks for a new one. */
+const tapIsOver = () => navigator.userActivation?.isActive === false
+
+/** Answers whether the person passed the text on. Where there is no share sheet, the text is copied. */
+export async function shareText(text: string, subject?: string): Promise<boolean> {
+  if (tapIsOver() && !(await confirmDialog('Teks siap dibagikan', 'Bagikan'))) return false
+  const end = await share({ text, title: subject })
+  if (end === 'impossible') await copyText(text, 'Teks tersalin. Tempel di aplikasi tujuan.')
+  return end === 'shared'
+}
+
+/**
+ * Opens a chat with the message already typed; without a phone number the person chooses whom to send it to.
+ * Answers whether it opened: only then may something be marked as sent.
+ */
+export async function openWhatsAppChat(phone: string | null | undefined, message: string): Promise<boolean> {
+  if (!phone?.trim()) return shareText(message)
+  if (tapIsOver() && !(await confirmDialog('Pesan siap dikirim', 'Buka WhatsApp'))) return false
+  return openAddress(whatsAppChatUri(phone, message), 'WhatsApp tidak bisa dibuka')
+}
+
+/** Opens a web page or a "tel:" address outside of the program. Answers whether it opened. */
+export function openAddress(address: string, failure = 'Browser tidak bisa dibuka'): boolean {
+  const opened = openLink(address)
+  if (!opened) showInfoSnackbar(failure)
+  return opened
+}
+
+/** Builds a file and shares it; where the share sheet doesn't take it, it goes to the downloads. */
+export async function shareGeneratedFile(
+  fileName: string,
+  build: () => Promise<BlobPart>,
+  subject: string,
+  mimeType = 'application/pdf',
+): Promise<void> {
+  const content = await runWithFeedback(build)
+  if (content === undefined) return
+  if (tapIsOver() && !(await confirmDialog('Berkas siap dibagikan', 'Bagikan', { body: fileName }))) return
+  const file = new File([content], fileName, { type: mimeType })
+  if ((await share({ files: [file], title: subject })) !== 'impossible') return
+  saveFile(file)
+  showInfoSnackbar(`${fileName} disimpan di unduhan`)
+}

@@ -1,0 +1,24 @@
+/** `left`: the person closed the share sheet. `impossible`: there is none, or it doesn't take this. */
+export type ShareEnd = 'shared' | 'left' | 'impossible'
+
+/** Opens the share sheet, which browsers allow only within a tap. */
+export async function share(content: ShareData): Promise<ShareEnd> {
+  if (!navigator.canShare?.(content)) return 'impossible'
+  try {
+    await navigator.share(content)
+    return 'shared'
+  } catch (error) {
+    const reason = error instanceof DOMException ? error.name : ''
+    const leftOrStillOpen = reason === 'AbortError' || reason === 'InvalidStateError'
+    return leftOrStillOpen ? 'left' : 'impossible'
+  }
+}
+
+/** Hands a file to the browser's downloads. */
+export function saveFile(file: File): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(file)
+  link.download = file.name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000) // the download reads it only now
+}

@@ -1,0 +1,37 @@
+import { read, write } from '../app/door'
+import { hasPermission } from '../core/service-context'
+import { AppIdentity } from '../shared/identity'
+import { loadBranchChoice, moveDeviceToBranch } from './branches'
+import { requireBusinessProfile, validateStoreProfile } from './business-profile'
+import { createGroup } from './create-group'
+import {
+  addTransferAccount,
+  loadPaymentSettings,
+  removeTransferAccount,
+  savePaymentSettings,
+  saveQrisImage,
+  setPaymentMethodEnabled,
+} from './payment-settings'
+import { businessTypePreset } from './presets'
+
+export const setup = {
+  /** What a new group finds ready. */
+  preset: read.open(() => businessTypePreset(AppIdentity.current.businessType)),
+  create: write.open(createGroup),
+
+  branchChoice: read.open(loadBranchChoice),
+  chooseBranch: write.open(moveDeviceToBranch),
+
+  profile: read(({ db }) => requireBusinessProfile(db)),
+  saveProfile: write(validateStoreProfile),
+
+  payments: read(context => ({
+    ...loadPaymentSettings(context.db),
+    mayChange: hasPermission(context, 'settings.manage'),
+  })),
+  savePayments: write(savePaymentSettings),
+  setPaymentMethod: write(setPaymentMethodEnabled),
+  addTransferAccount: write(addTransferAccount),
+  removeTransferAccount: write(removeTransferAccount),
+  saveQrisImage: write(saveQrisImage),
+}

@@ -1,0 +1,134 @@
+import { insertAuditLog } from '../core/audit-log'
+import { type AppDatabase, inTransaction } from '../core/database'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { getSetting, putSetting } from '../core/settings'
+import { appClock, nowIso } from '../core/time'
+import { AppError } from '../shared/errors'
+import { type PaymentMethod, paymentMethods } from '../shared/labels/payments'
+
+const KEY = 'payments'
+const MOST_ACCOUNTS = 10
+const DEFAULT_METHODS = ['CASH', 'TRANSFER', 'QRIS_STATIC']
+/** Ways to pay that come with a feature of their own, and that nobody switches here. */
+const NEVER_LISTED: readonly string[] = ['STORE_CREDIT', 'QRIS_DYNAMIC', 'GIFT_CARD']
+const PICTURES = 'qris_'
+
+/** Where payers send a transfer. */
+export interface TransferAccount {
+  bank: string
+  number: string
+  holder: string
+}
+
+/** How this phone lets people pay. */
+export interface PaymentSettings {
+  enabledMethods: PaymentMethod[]
+  transferAccounts: TransferAccount[]
+  /** The path of the picture that payers scan. */
+  qrisImagePath: string | null
+  /** Money that nobody has seen arrive is checked later. */
+  requireVerification: boolean
+}
+
+/** A field left out stays as it is; `null` takes the picture away. */
+export type PaymentSettingsChanges = Partial<
+  Omit<PaymentSettings, 'enabledMethods'> & { enabledMethods: readonly string[] }
+>
+
+export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
+  const { enabledMethods, transferAccounts, qrisImagePath, requireVerification } = storedSettings(db)
+  return {
+    enabledMethods: normalizePaymentMethods(Array.isArray(enabledMethods) ? enabledMethods : DEFAULT_METHODS),
+    transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isRecord).map(accountOf) : [],
+    qrisImagePath: typeof qrisImagePath === 'string' ? qrisImagePath : null,
+    requireVerification: requireVerification !== false,
+  }
+}
+
+/** In the fixed order; cash is always among them. */
+export function normalizePaymentMethods(codes: readonly unknown[]): PaymentMethod[] {
+  return paymentMethods
+    .map(({ code }) => code)
+    .filter(code => code === 'CASH' || (codes.includes(code) && !NEVER_LISTED.includes(code)))
+}
+
+export function savePaymentSettings(
+  context: ServiceContext,
+  changes: PaymentSettingsChanges,
+): PaymentSettings {
+  requirePermission(context, 'settings.manage')
+  const { enabledMethods, transferAccounts, qrisImagePath, requireVerification } = changes
+  const given = {
+    ...(enabledMethods && { enabledMethods: normalizePaymentMethods(enabledMethods) }),
+    ...(transferAccounts && { transferAccounts: checkAccounts(transferAccounts) }),
+    ...(qrisImagePath !== undefined && { qrisImagePath }),
+    ...(requireVerification !== undefined && { requireVerification }),
+  }
+  const { db, user } = context
+  return inTransaction(db, () => {
+    const before = storedSettings(db)
+    const after = { ...before, ...given }
+    putSetting(db, KEY, after, nowIso())
+    insertAuditLog(db, user.id, 'UPDATE', 'settings', { entityId: KEY, before, after })
+    return loadPaymentSettings(db)
+  })
+}
+
+export function setPaymentMethodEnabled(context: ServiceContext, code: PaymentMethod, enabled: boolean) {
+  const others = loadPaymentSettings(context.db).enabledMethods.filter(method => method !== code)
+  return savePaymentSettings(context, { enabledMethods: enabled ? [...others, code] : others })
+}
+
+export function addTransferAccount(context: ServiceContext, account: TransferAccount) {
+  const { transferAccounts } = loadPaymentSettings(context.db)
+  return savePaymentSettings(context, { transferAccounts: [...transferAccounts, account] })
+}
+
+export function removeTransferAccount(context: ServiceContext, account: TransferAccount) {
+  const { transferAccounts } = loadPaymentSettings(context.db)
+  const removed = transferAccounts.findIndex(other => isSameAccount(other, account))
+  return savePaymentSettings(context, {
+    transferAccounts: transferAccounts.filter((_, index) => index !== removed),
+  })
+}
+
+/** Every picture gets a path of its own: what a path holds never changes. */
+export function saveQrisImage(context: ServiceContext, bytes: Uint8Array, fileName: string): PaymentSettings {
+  requirePermission(context, 'settings.manage')
+  const ending = /\.[^.]*$/.exec(fileName)?.[0] ?? '.png'
+  const path = `${PICTURES}${appClock().getTime()}${ending}`
+  context.files.put(path, bytes)
+  const settings = savePaymentSettings(context, { qrisImagePath: path })
+  context.files.deleteAllBut(PICTURES, [path])
+  return settings
+}
+
+function checkAccounts(accounts: readonly TransferAccount[]): TransferAccount[] {
+  if (accounts.length > MOST_ACCOUNTS) throw new AppError('VALIDATION', 'Paling banyak 10 rekening')
+  return accounts.map(account => {
+    const bank = account.bank.trim()
+    const number = account.number.trim()
+    if (bank === '') throw new AppError('VALIDATION', 'Nama bank wajib diisi')
+    if (number === '') throw new AppError('VALIDATION', 'Nomor rekening wajib diisi')
+    return { bank, number, holder: account.holder.trim() }
+  })
+}
+
+const isSameAccount = (a: TransferAccount, b: TransferAccount) =>
+  a.bank === b.bank && a.number === b.number && a.holder === b.holder
+
+type JsonRecord = Readonly<Record<string, unknown>>
+
+const storedSettings = (db: AppDatabase): JsonRecord => {
+  const value = getSetting(db, KEY)
+  return isRecord(value) ? value : {}
+}
+
+const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const accountOf = ({ bank, number, holder }: JsonRecord): TransferAccount => ({
+  bank: String(bank ?? ''),
+  number: String(number ?? ''),
+  holder: String(holder ?? ''),
+})
