@@ -3,9 +3,10 @@ import { ownerAccount } from './access/owner-account/door'
 import { shell } from './app/shell-door'
 import { cash } from './cash/door'
 import { documents } from './documents/door'
+import { group } from './dues/group/door'
 import { setup } from './setup/door'
 
 /** Every feature's door: what screens may ask, in one list. */
-export const doors = { shell, cash, documents, setup, access, ownerAccount }
+export const doors = { shell, cash, documents, setup, access, ownerAccount, group }
 
 export type Doors = typeof doors

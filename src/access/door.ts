@@ -4,16 +4,14 @@ import { loadActivityLog } from './activity-log'
 import { changeOwnPin, confirmOwnPin } from './own-pin'
 import { loadRoleEditor, saveRole } from './role-editor'
 import { loadRoleList } from './roles'
-import { listActiveUsers, verifyLoginPin } from './sign-in'
+import { listActiveUsers, signIn } from './sign-in'
 import { loadStaffEditor, submitStaffEditor } from './staff-editor'
 import { loadStaffBoard } from './staff-list'
 
 /** Who may do what with the group's money. */
 export const access = {
   officers: read.open(({ db }) => listActiveUsers(db)),
-  signIn: write.open(async (env, username: string, pin: string) =>
-    setSessionUser(env, await verifyLoginPin(env.db, username, pin)),
-  ),
+  signIn: write.open(signIn),
   lock: write.open(env => setSessionUser(env, undefined)),
   changeOwnPin: write(changeOwnPin),
   confirmOwnPin: write(confirmOwnPin),

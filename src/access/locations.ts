@@ -24,7 +24,7 @@ export function listLocations(
   ).map(storeLocationFromRow)
 }
 
-export const storeLocationFromRow = (row: Row<'locations'>): StoreLocation => ({
+const storeLocationFromRow = (row: Row<'locations'>): StoreLocation => ({
   id: row.id,
   name: row.name,
   code: row.code,

@@ -1,9 +1,13 @@
+import { type AppEnv, requireServiceContext } from '../app/environment'
+import { recordAppError } from '../app/error-log'
+import { setSessionUser } from '../app/session'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { clearDeviceLocationCache, currentStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { type SessionUser, userLocationScope } from '../core/service-context'
 import { appClock, nowIso } from '../core/time'
+import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { AppError } from '../shared/errors'
 import { verifyPinInBackground } from './pins'
 import { loadSessionUser } from './session-user'
@@ -29,8 +33,19 @@ export const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
     'SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL ORDER BY name COLLATE NOCASE',
   ).filter(user => !assignmentError(db, user.id))
 
+/** Lets an officer in who knows the PIN. */
+export async function signIn(env: AppEnv, username: string, pin: string): Promise<void> {
+  setSessionUser(env, await verifyLoginPin(env.db, username, pin))
+  try {
+    runDailyLoyaltyJobIfDue(requireServiceContext(env))
+  } catch (error) {
+    // No reason to keep the officer out.
+    recordAppError(env.errorLog, String(error), (error as Error).stack, 'worker')
+  }
+}
+
 /** Checks an officer's PIN and notes the sign-in. Nobody learns whether username or PIN was wrong. */
-export async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<SessionUser> {
+async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<SessionUser> {
   const username = typedName.trim().toLowerCase()
   const failures = failuresOf(db)
   if ((failures.get(username)?.lockedUntilMs ?? 0) > appClock().getTime())

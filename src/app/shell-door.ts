@@ -5,5 +5,5 @@ import { firstScreen } from './first-screen'
 export const shell = {
   firstScreen: read.open(env => ({ screen: firstScreen(env), userId: env.session?.id })),
   /** The bytes of a stored photo or picture; a path's content never changes. */
-  photo: read.open(({ files }, path: string) => files.get(path)),
+  photo: read(({ files }, path: string) => files.get(path)),
 }

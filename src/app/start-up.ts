@@ -1,4 +1,5 @@
 import { loadOwnerSession } from '../access/owner-account/session'
+import { upgradeRoles } from '../access/role-upgrades'
 import { defaultApiClient } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
@@ -13,7 +14,7 @@ import { loadErrorLog } from './error-log'
 export const MAIN_DATABASE = 'lumeka.db'
 
 /** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
-const upgrades: readonly ((db: AppDatabase) => void)[] = []
+const upgrades: readonly ((db: AppDatabase) => void)[] = [upgradeRoles]
 
 /** What the platform gives to the worker. */
 export interface WorkerPlatform {

@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
+import { duesBillingApp } from '../dues/group/billing-wiring'
 import { AppError } from '../shared/errors'
 import type { Permission } from '../shared/labels/access'
 import type { BillInvoice, BillPayment } from './invoices'
@@ -21,17 +22,10 @@ export interface BillingApp {
   readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void
 }
 
-export const billingAppRegistry = new Map<string, BillingApp>()
-
-export function registerBillingApp(app: BillingApp): BillingApp {
-  billingAppRegistry.set(app.code, app)
-  return app
-}
-
 export function requireBillingApp(code: string): BillingApp {
-  const app = billingAppRegistry.get(code)
-  if (!app) throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
-  return app
+  if (code !== duesBillingApp.code)
+    throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
+  return duesBillingApp
 }
 
 export function requireBillingAppRight(

@@ -1,6 +1,6 @@
 import { insertAuditLog } from '../core/audit-log'
 import { productConfig } from '../core/config'
-import { type AppDatabase, inTransaction, insertRow, queryAll } from '../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryAll } from '../core/database'
 import { nextDocumentNumber } from '../core/document-numbers'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
@@ -130,6 +130,9 @@ export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> 
 export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
   const payments = listInvoicePayments(db, invoiceId)
   const settled = voidedPaymentIds(payments)
-  for (const payment of payments) if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
-  return findDuplicatePayments(toAllocationPayments(payments)).filter(pair => !pair.some(id => settled.has(id)))
+  for (const payment of payments)
+    if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
+  return findDuplicatePayments(toAllocationPayments(payments)).filter(
+    pair => !pair.some(id => settled.has(id)),
+  )
 }

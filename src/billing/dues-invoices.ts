@@ -2,18 +2,15 @@ import { type AppDatabase, queryAll } from '../core/database'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
 import { blockAllowedForCollector, collectorBlocks } from '../dues/group/collector-blocks'
 import { loadDuesSettings } from '../dues/group/settings'
-import { formatDayMonthShort, zoneOffsets } from '../shared/dates'
+import { formatDayMonthShort, wallClockInZone } from '../shared/dates'
 import { newNotFoundError } from '../shared/errors'
 import { parseJsonList, parseJsonObject } from '../shared/json'
-import { lineKindLabel } from '../shared/labels/billing'
+import { type BillStatus, lineKindLabel } from '../shared/labels/billing'
 import { compareByCodeUnits, compareNatural } from '../shared/text'
-import { type BillInvoice, type BillInvoiceLine, isBeforeIssue, unpaidRest } from './invoices'
+import { type BillInvoice, type BillInvoiceLine, isBeforeIssue } from './invoices'
 import { isCollectorUser } from './payment-methods'
-import { describeBillPeriod, isMonthPeriodCode } from './period-labels'
+import { describeBillPeriod } from './period-labels'
 import type { PlannedLineDetail } from './planned-invoices'
-
-/** What bills show as their status; only some of these are stored. */
-export type BillStatus = 'READY' | 'CHECK' | 'ISSUED' | 'SENT' | 'PART' | 'PAID' | 'PREPAID' | 'VOID'
 
 /** A bill of the dues with its member, as the signed-in officer may see it. */
 export interface DuesInvoiceRow {
@@ -113,17 +110,18 @@ export const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): nu
 /** What a house's payer is called until somebody knows the name. */
 export const defaultPayerName = (memberCode: string): string => `Warga ${memberCode}`
 
-const shownName = (memberCode: string, name: string): string =>
-  name === defaultPayerName(memberCode) ? 'Nama belum diisi' : name
+export const unnamedPayer = 'Nama belum diisi'
 
-export const payerLabel = (memberCode: string, name: string): string =>
-  name ? `${memberCode} · ${name}` : memberCode
+const shownName = (memberCode: string, name: string): string =>
+  name === defaultPayerName(memberCode) ? unnamedPayer : name
 
 type LineFacts = Pick<BillInvoiceLine, 'invoice_id' | 'kind' | 'label' | 'source' | 'detail_json'>
 
 /** The lines on which the shown status depends: those of drafts and of paid bills. */
 function linesByInvoice(db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, LineFacts[]> {
-  const ids = invoices.filter(invoice => isBeforeIssue(invoice) || invoice.status === 'PAID').map(({ id }) => id)
+  const ids = invoices
+    .filter(invoice => isBeforeIssue(invoice) || invoice.status === 'PAID')
+    .map(({ id }) => id)
   const lines = queryAll<LineFacts>(
     db,
     'SELECT invoice_id, kind, label, source, detail_json FROM bill_invoice_lines WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY sort, rowid',
@@ -135,7 +133,12 @@ function linesByInvoice(db: AppDatabase, invoices: readonly BillInvoice[]): Map<
 }
 
 const periodLabels = (db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, string> =>
-  new Map([...new Set(invoices.map(({ period }) => period))].map(period => [period, describeBillPeriod(db, period)]))
+  new Map(
+    [...new Set(invoices.map(({ period }) => period))].map(period => [
+      period,
+      describeBillPeriod(db, period),
+    ]),
+  )
 
 type LineDetail = PlannedLineDetail & { reason?: string; spikeX10?: number }
 
@@ -180,52 +183,7 @@ function isPrepaid(lines: readonly LineFacts[]): boolean {
 
 function sentInfoText({ sent_at, sent_by_device }: BillInvoice, zone: string): string | null {
   if (!sent_at) return null
-  const local = new Date(Date.parse(sent_at) + zoneOffsets[zone] * 60_000).toISOString()
+  const local = wallClockInZone(new Date(sent_at), zone).toISOString()
   const device = sent_by_device ? ` dari HP ${sent_by_device}` : ''
   return `Sudah dikirim${device} ${formatDayMonthShort(local)} ${local.slice(11, 16).replace(':', '.')}`
-}
-
-/** A bill as screens show it. */
-export interface KitInvoice {
-  id: string
-  number: string
-  payer: string
-  payerId: string
-  /** Empty for a payer without a block, none in groups that know no blocks. */
-  block: string | null
-  phone: string | null
-  period: string
-  /** None for a month, which screens name themselves. */
-  periodLabel: string | null
-  dueOn: string
-  status: BillStatus
-  warnings: InvoiceWarning[]
-  subtotal: number
-  paid: number
-  rest: number
-  /** How often the bill was changed after it had been issued. */
-  revision: number
-  sentText: string | null
-}
-
-export function toKitInvoice(row: DuesInvoiceRow, showBlock = true): KitInvoice {
-  const { invoice, memberCode, name, block, status, periodLabel, warnings, phone, sentText } = row
-  return {
-    id: invoice.id,
-    number: invoice.number,
-    payer: payerLabel(memberCode, name),
-    payerId: row.memberId,
-    block: showBlock ? (block ?? '') : null,
-    phone,
-    period: invoice.period,
-    periodLabel: isMonthPeriodCode(invoice.period) ? null : periodLabel,
-    dueOn: invoice.due_on,
-    status,
-    warnings,
-    subtotal: invoice.subtotal_idr,
-    paid: invoice.paid_idr,
-    rest: unpaidRest(invoice),
-    revision: invoice.rev,
-    sentText,
-  }
 }

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction, insertRow, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryOne, updateRows } from '../core/database'
 import { newId } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
@@ -38,9 +38,9 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
   const { kind, code, amountIdr, note } = line
   const label = line.label.trim()
   if (!billLineKinds.some(entry => entry.code === kind)) throw newInvalidError('Jenis baris tidak dikenal')
-  if (isDiscountKind(kind) ? amountIdr >= 0 : amountIdr <= 0) throw newInvalidError('Nominal baris tidak valid')
-  if (label === '' || label.length > 120)
-    throw newInvalidError('Nama baris wajib diisi (maksimal 120 huruf)')
+  if (isDiscountKind(kind) ? amountIdr >= 0 : amountIdr <= 0)
+    throw newInvalidError('Nominal baris tidak valid')
+  if (label === '' || label.length > 120) throw newInvalidError('Nama baris wajib diisi (maksimal 120 huruf)')
 
   return inTransaction(db, () => {
     const id = newId()
@@ -148,7 +148,12 @@ export function keepBothPayments(context: ServiceContext, paymentId: string): vo
 }
 
 /** Forgives late fees up to an amount: the next payment works out what is left of them. */
-export function waiveLateFee(context: ServiceContext, invoiceId: string, amount: number, reason: string): void {
+export function waiveLateFee(
+  context: ServiceContext,
+  invoiceId: string,
+  amount: number,
+  reason: string,
+): void {
   const { db, user } = context
   const invoice = requireBillInvoice(db, invoiceId)
   requireBillingAppRight(context, invoice.app, 'settings.manage')
@@ -175,6 +180,5 @@ function requireManagedInvoice(context: ServiceContext, invoiceId: string): Bill
 }
 
 function requireOpenForEdits({ status }: BillInvoice): void {
-  if (status === 'PAID' || status === 'VOID')
-    throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
+  if (status === 'PAID' || status === 'VOID') throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
 }

@@ -15,7 +15,12 @@ export function periodFeeLines(terms: ScheduleTerms, firstPeriod: string, period
   return [...fees.map(({ line }) => line), ...addons, ...reliefs]
 }
 
-export const singleLine = (kind: string, code: string, label: string, amountIdr: number): PlannedBillLine => ({
+export const singleLine = (
+  kind: string,
+  code: string,
+  label: string,
+  amountIdr: number,
+): PlannedBillLine => ({
   kind,
   code,
   label,

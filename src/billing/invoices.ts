@@ -66,11 +66,9 @@ export const listInvoiceLines = (db: AppDatabase, invoiceId: string): BillInvoic
   )
 
 export const listInvoicePayments = (db: AppDatabase, invoiceId: string): BillPayment[] =>
-  queryAll(
-    db,
-    'SELECT * FROM bill_payments WHERE invoice_id = ? AND deleted_at IS NULL ORDER BY at, rowid',
-    [invoiceId],
-  )
+  queryAll(db, 'SELECT * FROM bill_payments WHERE invoice_id = ? AND deleted_at IS NULL ORDER BY at, rowid', [
+    invoiceId,
+  ])
 
 /** How a payment was spread, kept with the payment as JSON. */
 export interface StoredAllocation {

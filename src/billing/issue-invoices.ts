@@ -34,7 +34,8 @@ export function issueReadyInvoices(context: ServiceContext, invoiceIds: readonly
     invoiceIds.filter((id, index) => {
       context.progress(index, invoiceIds.length)
       const invoice = requireBillInvoice(db, id)
-      if (!isBeforeIssue(invoice) || invoiceWarnings(invoice, listInvoiceLines(db, id)).length > 0) return false
+      if (!isBeforeIssue(invoice) || invoiceWarnings(invoice, listInvoiceLines(db, id)).length > 0)
+        return false
       issueBillInvoice(context, id)
       return true
     }),

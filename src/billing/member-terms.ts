@@ -43,7 +43,9 @@ export function refreshMemberScheduleTerms(
   ])
   if (!member?.schedule_id) return 0
   const versions = loadScheduleTermsHistory(db, member.schedule_id)
-  const laterMonths = versions.map(version => version.effectiveOn.slice(0, 7)).filter(month => month > fromMonth)
+  const laterMonths = versions
+    .map(version => version.effectiveOn.slice(0, 7))
+    .filter(month => month > fromMonth)
   const dueDay = padTwo(duesDueDay(db))
   let saved = 0
   for (const version of composeMemberScheduleTerms(db, member, fromMonth, laterMonths)) {
@@ -115,7 +117,11 @@ function feeCycle(fee: CatalogFee): FeeCycle | undefined {
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
 
-function termChangeMonths(first: string, reliefs: readonly Relief[], laterMonths: readonly string[]): string[] {
+function termChangeMonths(
+  first: string,
+  reliefs: readonly Relief[],
+  laterMonths: readonly string[],
+): string[] {
   const changes = reliefs.flatMap(({ from_period, until_period }) => [
     from_period || first,
     until_period ? nextMonthKey(until_period) : first,

@@ -31,7 +31,9 @@ function arisanRoundLabel(db: AppDatabase, code: string): string {
   const arisan = queryAll<{ name: string; schedule_json: string | null }>(
     db,
     'SELECT name, schedule_json FROM vivov_arisans WHERE deleted_at IS NULL',
-  ).find(({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === arisanCode)
+  ).find(
+    ({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === arisanCode,
+  )
   return arisan ? `Setoran ${arisan.name} putaran ${round}` : `Setoran arisan putaran ${round}`
 }
 
@@ -42,3 +44,7 @@ export function splitArisanCode(code: string): { arisanCode: string; round: stri
     ? { arisanCode: code.slice(0, hyphen), round: code.slice(hyphen + 1) }
     : { arisanCode: code, round: '' }
 }
+
+/** A campaign's name without the word that the sentence around it says already. */
+export const stripVivovPrefix = (name: string): string =>
+  name.replace(/^\s*vivov\s+(khusus\s+)?/i, '').trim() || name

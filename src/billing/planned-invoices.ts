@@ -130,7 +130,10 @@ export function writeAutoLine(
   stored: BillInvoiceLine | undefined,
   values: Omit<NewRow<'bill_invoice_lines'>, 'id' | 'invoice_id' | 'created_at' | 'updated_at'>,
 ): void {
-  if (stored) return updateIfChanged(db, 'bill_invoice_lines', stored, { ...values, deleted_at: null })
+  if (stored) {
+    updateIfChanged(db, 'bill_invoice_lines', stored, { ...values, deleted_at: null })
+    return
+  }
   const now = nowIso()
   insertRow(db, 'bill_invoice_lines', {
     id,
@@ -141,11 +144,7 @@ export function writeAutoLine(
   })
 }
 
-export function softDelete(
-  db: AppDatabase,
-  table: 'bill_invoices' | 'bill_invoice_lines',
-  id: string,
-): void {
+export function softDelete(db: AppDatabase, table: 'bill_invoices' | 'bill_invoice_lines', id: string): void {
   const now = nowIso()
   updateRows(db, table, { deleted_at: now, updated_at: now }, 'id = ?', [id])
 }

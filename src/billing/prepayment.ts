@@ -3,7 +3,7 @@ import { type AppDatabase, inTransaction, queryOne, updateRows } from '../core/d
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { todayKeyInZone } from '../dues/group/settings'
-import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
+import { newInvalidError, newNotFoundError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
 import { isBeforeIssue, recomputeInvoiceTotals } from './invoices'
@@ -60,21 +60,15 @@ export function quoteMemberPrepay({ db }: ServiceContext, memberId: string, mont
   if (!member) throw newNotFoundError('Anggota')
   if (!member.schedule_id) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
   const schedule = requireBillSchedule(db, member.schedule_id)
-  const periods = payableAhead(db, schedule, months).map(({ period, lines }) => ({
+  const ahead =
+    schedule.status === 'ACTIVE'
+      ? unlessRefused(() => selectPrepaidPeriods(db, schedule, months, todayKeyInZone(db)), [])
+      : []
+  const periods = ahead.map(({ period, lines }) => ({
     period,
     amount: lines.reduce((sum, line) => sum + line.amountIdr, 0),
   }))
   return { periods, total: periods.reduce((sum, { amount }) => sum + amount, 0) }
-}
-
-function payableAhead(db: AppDatabase, schedule: BillSchedule, months: number): PlannedInvoice[] {
-  if (schedule.status !== 'ACTIVE') return []
-  try {
-    return selectPrepaidPeriods(db, schedule, months, todayKeyInZone(db))
-  } catch (error) {
-    if (error instanceof AppError) return []
-    throw error
-  }
 }
 
 /**
@@ -90,7 +84,9 @@ function selectPrepaidPeriods(
   if (months < 1 || months > MOST_MONTHS) throw newInvalidError('Bayar di muka 1 sampai 12 bulan')
   const planner = requireBillingApp(schedule.app).makePlanner(db, schedule)
   const knownBy = firstDay > schedule.start_on ? firstDay : schedule.start_on
-  const versions = loadScheduleTermsHistory(db, schedule.id).filter(({ effectiveOn }) => effectiveOn <= knownBy)
+  const versions = loadScheduleTermsHistory(db, schedule.id).filter(
+    ({ effectiveOn }) => effectiveOn <= knownBy,
+  )
   const horizon = `${addMonthsToKey(firstDay.slice(0, 7), months + 2)}-28`
   const plan = planScheduleInvoices(planner, versions, horizon)
   if (plan.error) throw newInvalidError('Bayar di muka tidak bisa dibuat')

@@ -1,6 +1,6 @@
 import { insertAuditLog } from '../core/audit-log'
 import { productConfig } from '../core/config'
-import { inTransaction, insertRow, queryOne } from '../core/database'
+import { insertRow, inTransaction, queryOne } from '../core/database'
 import { nextDocumentNumber } from '../core/document-numbers'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
@@ -106,7 +106,11 @@ function writePayment(
   const id = ids('bill_payments')
   const now = nowIso()
   applyLateFeeAsOf(db, invoice, paidOn)
-  const { parts, excess, possibleDouble } = spreadPayment(context, invoice, { id, amountIdr: amount, at: now })
+  const { parts, excess, possibleDouble } = spreadPayment(context, invoice, {
+    id,
+    amountIdr: amount,
+    at: now,
+  })
   if (isPaidFromBalance(method)) requireBalance(context, invoice, method, amount, excess)
   requireBillSchedule(db, invoice.schedule_id)
 

@@ -3,12 +3,7 @@ import { roundHalfAwayFromZero } from '../shared/numbers'
 import { periodFeeLines, singleLine } from './fee-lines'
 import type { PlannedBillLine, PlannedInvoice } from './planned-invoices'
 import { type BillPeriod, generateBillPeriods } from './schedule-periods'
-import {
-  noLateFee,
-  type ScheduleTerms,
-  type ScheduleTermsVersion,
-  termsInForceAt,
-} from './schedule-terms'
+import { noLateFee, type ScheduleTerms, type ScheduleTermsVersion, termsInForceAt } from './schedule-terms'
 
 export interface BillSchedulePlanner {
   /** Leads the numbers of its bills. */

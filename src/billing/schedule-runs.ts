@@ -1,8 +1,10 @@
 import { type AppDatabase, inTransaction, queryAll, updateRows } from '../core/database'
-import type { ServiceContext } from '../core/service-context'
+import { hasPermission, type ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
+import { todayKeyInZone } from '../dues/group/settings'
 import { addDaysToKey } from '../shared/dates'
+import { unlessRefused } from '../shared/errors'
 import { requireBillingAppRight } from './bill-apps'
 import { type BillInvoice, isBeforeIssue, listInvoiceLines, requireBillInvoice } from './invoices'
 import { isMonthPeriodCode } from './period-labels'
@@ -12,6 +14,18 @@ import { loadScheduleTermsHistory, newFixedDayContractError, requireBillSchedule
 
 /** How far ahead a run plans. */
 const HORIZON_DAYS = 62
+
+/** Runs every schedule of the dues; one that can't be run doesn't keep the others from it. */
+export function generateDueDuesInvoices(context: ServiceContext): string[] {
+  const { db } = context
+  if (!hasPermission(context, 'services.operate')) return []
+  const today = todayKeyInZone(db)
+  const schedules = queryAll<{ id: string }>(
+    db,
+    "SELECT id FROM bill_schedules WHERE app = 'VIVOV' AND status = 'ACTIVE' AND deleted_at IS NULL",
+  )
+  return schedules.flatMap(({ id }) => unlessRefused(() => runBillSchedule(context, id, today), []))
+}
 
 /**
  * Writes the bills whose time has come as drafts, and brings the drafts of earlier runs in line with the present
@@ -23,7 +37,11 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
   const { makePlanner } = requireBillingAppRight(context, schedule.app, 'services.operate')
   if (schedule.status !== 'ACTIVE') return []
   const horizon = addDaysToKey(today, HORIZON_DAYS)
-  const plan = planScheduleInvoices(makePlanner(db, schedule), loadScheduleTermsHistory(db, scheduleId), horizon)
+  const plan = planScheduleInvoices(
+    makePlanner(db, schedule),
+    loadScheduleTermsHistory(db, scheduleId),
+    horizon,
+  )
   if (plan.error) throw newFixedDayContractError()
 
   const stored = liveInvoicesByPeriod(db, scheduleId)
@@ -56,7 +74,8 @@ function withdrawUnplannedDrafts(
 ): void {
   const periods = new Set(planned.map(({ period }) => period))
   for (const { id, period, period_from, status } of stored) {
-    if (status !== 'DRAFT' || periods.has(period) || !isMonthPeriodCode(period) || period_from > horizon) continue
+    if (status !== 'DRAFT' || periods.has(period) || !isMonthPeriodCode(period) || period_from > horizon)
+      continue
     if (listInvoiceLines(db, id).every(line => line.source === 'AUTO')) softDelete(db, 'bill_invoices', id)
   }
 }

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction, insertRow, queryAll, queryOne } from '../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne } from '../core/database'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
@@ -162,8 +162,7 @@ const monthPattern = /^\d{4}-(0[1-9]|1[0-2])$/
 /** Terms can come from a file or another screen: the types alone prove nothing. */
 export function validateScheduleTerms(terms: unknown): void {
   const { rent, due, fees = [], relief = [] } = isObject(terms) ? terms : {}
-  if (!isObject(rent) || !isWholeBetween(rent.monthly_idr, 0))
-    throw newInvalidError('Harga sewa tidak valid')
+  if (!isObject(rent) || !isWholeBetween(rent.monthly_idr, 0)) throw newInvalidError('Harga sewa tidak valid')
   if (!isObject(due) || !isOneOf(due.rule, 'FOLLOW_START', 'FIXED_DAY'))
     throw newInvalidError('Aturan jatuh tempo tidak valid')
   if (due.rule === 'FIXED_DAY' && Number(rent.period_months ?? 1) > 1) throw newFixedDayContractError()

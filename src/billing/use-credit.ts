@@ -2,7 +2,7 @@ import { inTransaction } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { isAutoCreditUseEnabled } from '../customers/credit'
 import { payInvoiceFromDeposit } from '../dues/cashbook/fund-shares'
-import { AppError } from '../shared/errors'
+import { unlessRefused } from '../shared/errors'
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
 import { type BillPaymentResult, freeCreditBalance } from './receive-payment'
 
@@ -20,10 +20,8 @@ function payFromCredit(context: ServiceContext, invoice: BillInvoice): BillPayme
   if (!isPayable(invoice)) return
   const amount = Math.min(freeCreditBalance(context, invoice.customer_id), unpaidRest(invoice))
   if (amount < 1) return
-  try {
-    return inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount))
-  } catch (error) {
-    if (error instanceof AppError) return
-    throw error
-  }
+  return unlessRefused(
+    () => inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount)),
+    undefined,
+  )
 }

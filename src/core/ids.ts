@@ -57,3 +57,8 @@ const hex = (value: number, digits: number) => value.toString(16).padStart(digit
 
 const hyphenated = (digits: string) =>
   `${digits.slice(0, 8)}-${digits.slice(8, 12)}-${digits.slice(12, 16)}-${digits.slice(16, 20)}-${digits.slice(20)}`
+
+const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
+/** An id that came from elsewhere may hold anything: check it before it goes into a path or an address. */
+export const isUuid = (id: string): boolean => uuid.test(id)

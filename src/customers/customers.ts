@@ -6,9 +6,8 @@ import type { Row } from '../core/schema/rows'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
-import { normalizePhoneLocal } from '../shared/phones'
 import { trimToNull } from '../shared/text'
-import { autoMergeCustomerByPhoneQuietly } from './auto-merge'
+import { autoMergeCustomerByPhoneQuietly, recognisableNumber } from './auto-merge'
 
 /** A customer as an officer may see it. */
 export interface CustomerRecord {
@@ -41,9 +40,6 @@ export interface CustomerChanges extends CustomerInput {
 }
 
 export const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
-
-/** Shorter numbers are no numbers to recognise somebody by. */
-export const FEWEST_PHONE_DIGITS = 6
 
 /** Answers the new customer's id. */
 export function createCustomer(context: ServiceContext, input: CustomerInput): string {
@@ -101,12 +97,12 @@ export function findCustomerByPhone(
   phone: string | null | undefined,
   exceptId?: string,
 ): CustomerRecord | undefined {
-  const number = normalizePhoneLocal(phone)
-  if (number.length < FEWEST_PHONE_DIGITS) return undefined
+  const number = recognisableNumber(phone)
+  if (!number) return undefined
   const customer = queryAll<{ id: string; phone: string }>(
     context.db,
     'SELECT id, phone FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL ORDER BY created_at, id',
-  ).find(({ id, phone }) => id !== exceptId && normalizePhoneLocal(phone) === number)
+  ).find(({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number)
   if (!customer) return undefined
   const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!
   return customerRecordFromRow(context, row)
@@ -166,9 +162,7 @@ function requireEditableCustomer(db: AppDatabase, id: string): Row<'customers'> 
   )
   if (!customer) throw newNotFoundError('Pelanggan')
   if (customer.merged_into) {
-    throw newInvalidError(
-      'Pelanggan ini sudah digabung ke pelanggan lain — ubah data pelanggan utamanya',
-    )
+    throw newInvalidError('Pelanggan ini sudah digabung ke pelanggan lain — ubah data pelanggan utamanya')
   }
   if (isWalkInCustomer(id)) {
     throw newInvalidError(

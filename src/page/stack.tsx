@@ -90,7 +90,14 @@ function LayerFrame({ isFirst = false, covered, children }: LayerFrameProps) {
   const place = useMemo(() => ({ isFirst, back: layers.back, element: () => frame.current }), [isFirst])
   const keepFocused = useFocusPlace(frame, covered)
   return (
-    <Box ref={frame} inert={covered} onFocus={keepFocused} sx={{ position: 'absolute', inset: 0 }}>
+    <Box
+      ref={frame}
+      inert={covered}
+      aria-hidden={covered}
+      onFocus={keepFocused}
+      // Isolated, or a floating button would show through the page above it.
+      sx={{ position: 'absolute', inset: 0, isolation: 'isolate' }}
+    >
       <LayerPlaceContext value={place}>
         <FaultBoundary>{children}</FaultBoundary>
       </LayerPlaceContext>

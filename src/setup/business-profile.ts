@@ -48,6 +48,13 @@ export function validateStoreProfile(context: ServiceContext, changes: StoreProf
   inTransaction(context.db, () => saveStoreProfile(context, changes))
 }
 
+/** Discounts above it need a supervisor's PIN. */
+export function saveCashierDiscountCap(context: ServiceContext, hundredths: number | null): void {
+  if (hundredths === null || !isWithin(hundredths, 10_000))
+    throw new AppError('VALIDATION', 'Isi persen 0–100, mis. 10')
+  validateStoreProfile(context, { maxCashierDiscountBps: hundredths })
+}
+
 function saveStoreProfile({ db, user }: ServiceContext, changes: StoreProfileChanges): void {
   const before = requireBusinessProfile(db)
   const after = {

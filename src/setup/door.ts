@@ -2,7 +2,7 @@ import { read, write } from '../app/door'
 import { hasPermission } from '../core/service-context'
 import { AppIdentity } from '../shared/identity'
 import { loadBranchChoice, moveDeviceToBranch } from './branches'
-import { requireBusinessProfile, validateStoreProfile } from './business-profile'
+import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } from './business-profile'
 import { createGroup } from './create-group'
 import {
   addTransferAccount,
@@ -27,6 +27,7 @@ export const setup = {
 
   payments: read(context => ({
     ...loadPaymentSettings(context.db),
+    maxCashierDiscountBps: requireBusinessProfile(context.db).max_cashier_discount_bps,
     mayChange: hasPermission(context, 'settings.manage'),
   })),
   savePayments: write(savePaymentSettings),
@@ -34,4 +35,5 @@ export const setup = {
   addTransferAccount: write(addTransferAccount),
   removeTransferAccount: write(removeTransferAccount),
   saveQrisImage: write(saveQrisImage),
+  saveCashierDiscountCap: write(saveCashierDiscountCap),
 }

@@ -46,17 +46,15 @@ test('each control changes its own part and nothing else', async () => {
 
 test('a new QRIS picture takes the place of the old one', async () => {
   const group = await aGroup()
-  const save = (byte: number, name: string) =>
-    group.ask('setup', 'saveQrisImage', new Uint8Array([byte]), name)
-  await save(1, 'qris')
+  const save = (byte: number) => group.ask('setup', 'saveQrisImage', new Uint8Array([byte]))
+  await save(1)
   moveClock('2025-01-11')
-  const { qrisImagePath } = await save(2, 'kode.baru.JPG')
-  expect(qrisImagePath).toMatch(/^qris_\d+\.JPG$/)
+  const { qrisImagePath } = await save(2)
   expect(group.files.list('qris_').map(({ path }) => path)).toEqual([qrisImagePath])
   expect(await group.ask('shell', 'photo', qrisImagePath!)).toEqual(new Uint8Array([2]))
 
   group.env.session = group.as('CASHIER').user
-  await expect(save(3, 'lain.png')).rejects.toThrow('tidak memiliki akses')
+  await expect(save(3)).rejects.toThrow('tidak memiliki akses')
   await expect(group.ask('setup', 'savePayments', { qrisImagePath: null })).rejects.toThrow('akses')
   expect(await group.ask('setup', 'payments')).toMatchObject({ qrisImagePath, mayChange: false })
 })

@@ -93,11 +93,10 @@ export function removeTransferAccount(context: ServiceContext, account: Transfer
 }
 
 /** Every picture gets a path of its own: what a path holds never changes. */
-export function saveQrisImage(context: ServiceContext, bytes: Uint8Array, fileName: string): PaymentSettings {
+export function saveQrisImage(context: ServiceContext, jpeg: Uint8Array): PaymentSettings {
   requirePermission(context, 'settings.manage')
-  const ending = /\.[^.]*$/.exec(fileName)?.[0] ?? '.png'
-  const path = `${PICTURES}${appClock().getTime()}${ending}`
-  context.files.put(path, bytes)
+  const path = `${PICTURES}${appClock().getTime()}.jpg`
+  context.files.put(path, jpeg)
   const settings = savePaymentSettings(context, { qrisImagePath: path })
   context.files.deleteAllBut(PICTURES, [path])
   return settings

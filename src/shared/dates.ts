@@ -91,9 +91,13 @@ export function isoWeekday(date: Date): number {
 export const zoneOffsets: Readonly<Record<string, number>> = { WIB: 420, WITA: 480, WIT: 540 }
 
 /** The day on which an instant falls for the group; an unknown zone counts as WIB. */
-export function dateKeyInZone(instant: Date, zone: string | null | undefined): string {
+export const dateKeyInZone = (instant: Date, zone: string | null | undefined): string =>
+  formatIsoDate(wallClockInZone(instant, zone))
+
+/** A date whose UTC fields read as the clock on the group's wall. */
+export function wallClockInZone(instant: Date, zone: string | null | undefined): Date {
   const offset = zoneOffsets[zone ?? ''] ?? 420
-  return formatIsoDate(new Date(instant.getTime() + offset * 60_000))
+  return new Date(instant.getTime() + offset * 60_000)
 }
 
 /** The day on which an instant falls by the phone's own clock. */

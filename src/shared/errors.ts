@@ -38,3 +38,13 @@ export function describeAppError(error: AppError): string {
   const text = `${error.code}: ${error.message}`
   return error.detail ? `${text} [${error.detail}]` : text
 }
+
+/** What the body answers, or the fallback when the group's rules say no to it. */
+export function unlessRefused<R, F>(body: () => R, fallback: F): R | F {
+  try {
+    return body()
+  } catch (error) {
+    if (error instanceof AppError) return fallback
+    throw error
+  }
+}

@@ -7,6 +7,12 @@ export function normalizePhoneIntl(phone: string | null | undefined): string | u
   return national ? `+62${national[1]}` : undefined
 }
 
+/** The same in the form that the group keeps: "0812…". */
+export function normalizePhoneNational(phone: string | null | undefined): string | undefined {
+  const international = normalizePhoneIntl(phone)
+  return international && `0${international.slice(3)}`
+}
+
 /** Only the digits, in the form people dial at home: "0812…". */
 export function normalizePhoneLocal(phone: string | null | undefined): string {
   const digits = (phone ?? '').replace(/\D/g, '')

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
+import { defaultApiClient } from '../../core/api-client'
 import { aGroup } from '../../testing/group'
 import { loadOwnerSession, maskPhone } from './session'
 
@@ -35,7 +36,7 @@ async function withServer(replies: Record<string, Reply | (() => Promise<Reply>)
   onTestFinished(disconnect)
   const group = await aGroup()
   const baseAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  Object.assign(group.env, { apiAccess: { ...group.env.apiAccess, baseAddress } })
+  Object.assign(group.env, { apiAccess: { ...group.env.apiAccess, baseAddress, client: defaultApiClient() } })
   const signIn = () => group.ask('ownerAccount', 'signIn', 'sari@surat.id', 'kata sandi')
   return { ...group, replies, requests, signIn, disconnect }
 }

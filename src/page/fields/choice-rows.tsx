@@ -7,7 +7,7 @@ import { type ReactNode, useId } from 'react'
 import { RowGroup } from '../rows/row-group'
 
 interface SettingRowProps {
-  label: string
+  label: ReactNode
   /** What the choice does, in a quieter line below. */
   detail?: string
   value: boolean
@@ -89,7 +89,7 @@ export function RadioRows<Value extends string>(props: RadioRowsProps<Value>) {
 }
 
 interface ControlRowProps {
-  label: string
+  label: ReactNode
   detail?: string
   disabled?: boolean
   children: (names: { 'aria-labelledby': string; 'aria-describedby'?: string }) => ReactNode

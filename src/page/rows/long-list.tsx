@@ -13,8 +13,18 @@ interface LongListProps<Item> {
   testId?: string
 }
 
+/** A `ListRow` with one line of detail. A right guess spares moving all rows below at each measurement. */
+const usualRowHeight = 67
+
 /** Thousands of rows in the page's own scrolling column: only those in view exist. */
-export function LongList<Item>({ items, keyOf, row, rowHeight = 72, label, testId }: LongListProps<Item>) {
+export function LongList<Item>({
+  items,
+  keyOf,
+  row,
+  rowHeight = usualRowHeight,
+  label,
+  testId,
+}: LongListProps<Item>) {
   const list = useRef<HTMLDivElement>(null)
   const { scroller, above } = usePlaceInScroller(list)
   const rows = useVirtualizer({

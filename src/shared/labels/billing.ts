@@ -34,3 +34,28 @@ export type BillLineKind = (typeof billLineKinds)[number]['code']
 export const lineKindLabel = (kind: string): string => labelOf(billLineKinds, kind)
 
 export const billPaymentMethodLabel = (method: string): string => labelOf(billPaymentMethods, method)
+
+/** What screens show as the status of a bill; only some of these are stored. */
+export const billStatuses = [
+  { code: 'READY', label: 'Siap kirim' },
+  { code: 'CHECK', label: 'Perlu dicek' },
+  { code: 'ISSUED', label: 'Terbit, belum dikirim' },
+  { code: 'SENT', label: 'Terkirim' },
+  { code: 'PART', label: 'Sebagian' },
+  { code: 'PAID', label: 'Lunas' },
+  { code: 'PREPAID', label: 'Dibayar di muka' },
+  { code: 'VOID', label: 'Dibatalkan' },
+] as const
+
+export type BillStatus = (typeof billStatuses)[number]['code']
+
+export const isPreIssueBillStatus = (status: BillStatus): boolean => status === 'READY' || status === 'CHECK'
+
+export const isOpenBillStatus = (status: BillStatus): boolean =>
+  status === 'ISSUED' || status === 'SENT' || status === 'PART'
+
+export const billNotes = {
+  meter: 'Isi angka meteran dulu',
+  issue: 'Tagihan yang sudah terbit dikirim lewat WA satu per satu. Saldo titipan dipakai otomatis bila ada.',
+  cashOnly: 'Uang tunai masuk Kas saya dan disetor ke bendahara.',
+} as const

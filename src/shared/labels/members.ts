@@ -24,3 +24,16 @@ export const statusStyles = [
   { code: 'KOSONG', label: 'Rumah kosong' },
   { code: 'KERINGANAN', label: 'Keringanan' },
 ] as const
+
+/** Why a line of a pasted list can't be saved as it stands. */
+export const pasteProblems = [
+  { code: 'PHONE_INVALID', label: 'Nomor HP tidak sah' },
+  { code: 'NAME_EMPTY', label: 'Nama kosong' },
+  { code: 'NAME_DIGITS', label: 'Nama berisi angka' },
+  { code: 'NAME_LONG', label: 'Nama terlalu panjang' },
+  { code: 'CODE_MISSING', label: 'Nomor rumah tidak terbaca' },
+  { code: 'CODE_EXISTS', label: 'Rumah ini sudah terdaftar' },
+  { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
+] as const
+
+export type PasteProblem = (typeof pasteProblems)[number]['code']

@@ -1,0 +1,103 @@
+import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../core/database'
+import { stableIdFromKey } from '../core/ids'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { loadDuesSettings, todayKeyInZone } from '../dues/group/settings'
+import { addDaysToKey } from '../shared/dates'
+import { formatRupiah } from '../shared/money'
+import { requireBillingAppRight } from './bill-apps'
+import { billWaValues } from './bill-texts'
+import { queryDuesInvoiceRows } from './dues-invoices'
+import { type BillInvoice, requireBillInvoice, unpaidRest } from './invoices'
+import { payerLabel } from './kit-invoices'
+import { groupWaValues, renderWaText } from './wa-templates'
+
+export interface ReminderCandidate {
+  invoiceId: string
+  /** How many days after its due date the bill is reminded of. */
+  stepDays: number
+}
+
+export interface BillReminderItem extends ReminderCandidate {
+  title: string
+  subtitle: string
+  message: string
+  phone: string | null
+}
+
+/** Once per bill and step, on whichever phone. */
+const reminderId = ({ invoiceId, stepDays }: ReminderCandidate): string =>
+  stableIdFromKey(`bill-rem|${invoiceId}|${stepDays}`)
+
+/** The open bills of which nobody was reminded at the latest step that has come. Earlier steps are past. */
+export function listDueReminders(db: AppDatabase, today = todayKeyInZone(db)): ReminderCandidate[] {
+  const steps = loadDuesSettings(db).reminderSteps.toSorted((a, b) => b - a)
+  return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
+    db,
+    "SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV' ORDER BY due_on, number",
+  ).flatMap(({ id, due_on }) => {
+    const stepDays = steps.find(step => addDaysToKey(due_on, step) <= today)
+    const candidate = stepDays !== undefined && { invoiceId: id, stepDays }
+    return candidate && !wasSent(db, candidate) ? [candidate] : []
+  })
+}
+
+const wasSent = (db: AppDatabase, candidate: ReminderCandidate): boolean =>
+  queryOne(db, "SELECT id FROM customer_reminders WHERE id = ? AND status = 'SENT'", [
+    reminderId(candidate),
+  ]) !== undefined
+
+/** Today's reminders with their texts, of the bills that the officer may see. */
+export function listReminderItems(context: ServiceContext): BillReminderItem[] {
+  requirePermission(context, 'services.operate')
+  const { db } = context
+  const candidates = listDueReminders(db)
+  const ids = JSON.stringify(candidates.map(({ invoiceId }) => invoiceId))
+  const rows = new Map(
+    queryDuesInvoiceRows(context, 'i.id IN (SELECT value FROM json_each(?))', [ids]).map(row => [
+      row.invoice.id,
+      row,
+    ]),
+  )
+  const groupValues = groupWaValues(context)
+  return candidates.flatMap(candidate => {
+    const row = rows.get(candidate.invoiceId)
+    if (!row) return []
+    const rest = formatRupiah(unpaidRest(row.invoice))
+    return {
+      ...candidate,
+      title: payerLabel(row.memberCode, row.name),
+      subtitle: `${row.periodLabel}: ${rest}, ${candidate.stepDays} hari lewat jatuh tempo`,
+      message: renderWaText(db, 'reminder', { ...groupValues, ...billWaValues(db, row) }),
+      phone: row.phone,
+    }
+  })
+}
+
+/** To be called once the chat has opened: no phone of the group offers this reminder again. */
+export function markReminderSent(
+  context: ServiceContext,
+  { invoiceId, stepDays, message }: ReminderCandidate & { message: string },
+): void {
+  const { db, user } = context
+  const invoice = requireBillInvoice(db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'services.operate')
+  const id = reminderId({ invoiceId, stepDays })
+  const now = nowIso()
+  const reminder = {
+    customer_id: invoice.customer_id,
+    kind: `${invoice.app}_BILL`,
+    due_at: addDaysToKey(invoice.due_on, stepDays),
+    message,
+    status: 'SENT',
+    ref_type: 'bill_invoice',
+    ref_id: invoiceId,
+    sent_at: now,
+    channel: 'WHATSAPP',
+    user_id: user.id,
+    updated_at: now,
+  }
+  if (queryOne(db, 'SELECT id FROM customer_reminders WHERE id = ?', [id]))
+    updateRows(db, 'customer_reminders', reminder, 'id = ?', [id])
+  else insertRow(db, 'customer_reminders', { id, ...reminder, created_at: now })
+}

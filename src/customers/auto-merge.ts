@@ -1,0 +1,109 @@
+import { productConfig } from '../core/config'
+import { type AppDatabase, inTransaction, queryAll, queryOne, sqlPlaceholders } from '../core/database'
+import { purgeStaleMaintenanceRows } from '../core/maintenance'
+import type { Row } from '../core/schema/rows'
+import { getMeta, putMeta } from '../core/settings'
+import { parseJsonObject } from '../shared/json'
+import { normalizePhoneLocal } from '../shared/phones'
+import { compareByCodeUnits } from '../shared/text'
+import { mergeCustomerGroup } from './merge-group'
+import { repairCustomerMergeChains } from './merge-references'
+
+/*
+ * Two phones write down the same person, or one number is typed in two ways: customers with one phone number
+ * are one customer.
+ */
+
+/** How far this device has looked for changed customers. */
+const CURSOR = 'customer_auto_merge_cursor'
+
+interface Cursor {
+  at: string
+  rowid: number
+}
+
+const MERGEABLE = `deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL AND id <> '${productConfig.walkInCustomer.id}'`
+
+export interface AutoMergeResult {
+  merged: number
+  chainFixes: number
+}
+
+/** Looks at customers that changed since the last time, at the given ones, or with `fullScan` at all. */
+export function autoMergeCustomersByPhone(
+  db: AppDatabase,
+  { customerIds = [], fullScan = false }: { customerIds?: readonly string[]; fullScan?: boolean } = {},
+): AutoMergeResult {
+  return inTransaction(db, () => {
+    const before = parseJsonObject<Cursor>(getMeta(db, CURSOR))
+    const numbers = fullScan || !before ? undefined : changedNumbers(db, before, customerIds)
+    if (fullScan) purgeStaleMaintenanceRows(db)
+    const groups = numbers?.size === 0 ? [] : customersOfOneNumber(db, numbers)
+    const merged = groups.reduce((sum, ids) => sum + mergeCustomerGroup(db, customersById(db, ids)), 0)
+    const chainFixes = repairCustomerMergeChains(db)
+    const after = newestCustomer(db)
+    if (before?.at !== after.at || before.rowid !== after.rowid) putMeta(db, CURSOR, JSON.stringify(after))
+    return { merged, chainFixes }
+  })
+}
+
+/** After a customer was written: a failing merge must not undo that. */
+export function autoMergeCustomerByPhoneQuietly(db: AppDatabase, customerIds: readonly string[]): void {
+  try {
+    autoMergeCustomersByPhone(db, { customerIds })
+  } catch {
+    // The next run finds them again.
+  }
+}
+
+/** After a synchronisation that changed these tables. */
+export function customerMergeSyncListener(db: AppDatabase, changedTables: ReadonlySet<string>): void {
+  autoMergeCustomersByPhone(db, { fullScan: changedTables.has('customers') })
+}
+
+function changedNumbers(db: AppDatabase, { at, rowid }: Cursor, customerIds: readonly string[]): Set<string> {
+  const given = customerIds.length > 0 ? ` OR id IN (${sqlPlaceholders(customerIds)})` : ''
+  const rows = queryAll<{ phone: string }>(
+    db,
+    `SELECT phone FROM customers WHERE ${MERGEABLE} AND (updated_at > ? OR rowid > ?${given})`,
+    [at, rowid, ...customerIds],
+  )
+  return new Set(rows.flatMap(row => recognisableNumber(row.phone) ?? []))
+}
+
+/** The ids of customers who share a number, by the number. */
+function customersOfOneNumber(db: AppDatabase, numbers: ReadonlySet<string> | undefined): string[][] {
+  const groups = new Map<string, string[]>()
+  const customers = queryAll<{ id: string; phone: string }>(
+    db,
+    `SELECT id, phone FROM customers WHERE ${MERGEABLE}`,
+  )
+  for (const { id, phone } of customers) {
+    const number = recognisableNumber(phone)
+    if (!number || numbers?.has(number) === false) continue
+    const group = groups.get(number)
+    if (group) group.push(id)
+    else groups.set(number, [id])
+  }
+  return [...groups]
+    .filter(([, ids]) => ids.length >= 2)
+    .sort(([a], [b]) => compareByCodeUnits(a, b))
+    .map(([, ids]) => ids)
+}
+
+/** A number by which a customer is known, however it is written; a few digits are none. */
+export function recognisableNumber(phone: string | null | undefined): string | undefined {
+  const number = normalizePhoneLocal(phone)
+  return number.length >= 6 ? number : undefined
+}
+
+const customersById = (db: AppDatabase, ids: readonly string[]): Row<'customers'>[] =>
+  queryAll(db, `SELECT * FROM customers WHERE id IN (${sqlPlaceholders(ids)}) ORDER BY created_at, id`, ids)
+
+function newestCustomer(db: AppDatabase): Cursor {
+  const newest = queryOne<{ at: string | null; rowid: number | null }>(
+    db,
+    'SELECT max(updated_at) AS at, max(rowid) AS rowid FROM customers',
+  )!
+  return { at: newest.at ?? '', rowid: newest.rowid ?? 0 }
+}

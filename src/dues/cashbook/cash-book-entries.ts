@@ -1,0 +1,61 @@
+import { compareByCodeUnits } from '../../shared/text'
+
+/** The part of an amount that belongs to one fund. */
+export interface FundShare {
+  amount: number
+  fundId: string
+}
+
+interface Entry {
+  /** Made from the ids of what the entry tells of. Published reports name entries by it: its form is fixed. */
+  id: string
+  /** The day for the group. */
+  date: string
+  amount: number
+}
+
+/** Money that came in or went out. What the shares don't cover belongs to residents, as their deposit. */
+export interface MoneyEntry extends Entry {
+  kind: 'IN' | 'OUT'
+  accountId: string
+  title: string
+  subtitle: string
+  shares: FundShare[]
+  /** Of an entry that undoes an earlier one: the day of that. */
+  reversedDate?: string
+  /** A photo of the receipt exists. */
+  hasReceipt?: boolean
+  /** From the group's old cash book. */
+  imported?: boolean
+  /** "sale:" or "expense:" with the id of the record behind the entry. */
+  sourceRef?: string
+}
+
+/** A share that passed from one fund to another, or from and to the residents' deposits. */
+export interface MoveEntry extends Entry {
+  kind: 'MOVE'
+  fromId: string
+  toId: string
+  reason: string
+}
+
+/** Money that changed its account. */
+export interface TransferEntry extends Entry {
+  kind: 'TRANSFER'
+  fromId: string
+  toId: string
+}
+
+/** What counting an account found too much, or too little when it is negative. */
+export interface DifferenceEntry extends Entry {
+  kind: 'DIFF'
+  accountId: string
+  /** The fund that takes the difference. */
+  diffFundId: string
+  reason: string
+}
+
+export type CashBookEntry = MoneyEntry | MoveEntry | TransferEntry | DifferenceEntry
+
+export const compareCashBookEntries = (a: CashBookEntry, b: CashBookEntry): number =>
+  compareByCodeUnits(a.date, b.date) || compareByCodeUnits(a.id, b.id)

@@ -1,0 +1,150 @@
+import { insertAuditLog } from '../../core/audit-log'
+import { type AppDatabase, execute, inTransaction, insertRow, queryAll } from '../../core/database'
+import { newId } from '../../core/ids'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { createCustomer, findCustomerByPhone } from '../../customers/customers'
+import { newInvalidError } from '../../shared/errors'
+import { normalizePhoneNational } from '../../shared/phones'
+import { trimToNull } from '../../shared/text'
+import { todayKeyInZone } from '../group/settings'
+import { getVivovMember, type VivovMember } from './members'
+
+/*
+ * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
+ * there before, so that the history of the house can be read for ever.
+ */
+
+/** The main contact, who gets the bills, and one more person to reach. */
+export type ContactRole = 'UTAMA' | 'KEDUA'
+
+export interface MemberContact {
+  id: string
+  customerId: string
+  name: string
+  phone: string | null
+  role: ContactRole
+  fromOn: string | null
+  /** None while the person is still the contact. */
+  toOn: string | null
+}
+
+/** Those of today first. */
+export const listMemberContacts = (db: AppDatabase, memberId: string): MemberContact[] =>
+  queryAll(
+    db,
+    `SELECT k.id, k.customer_id AS customerId, c.name, c.phone, k.role, k.from_on AS fromOn, k.to_on AS toOn
+     FROM vivov_member_contacts k JOIN customers c ON c.id = k.customer_id
+     WHERE k.member_id = ? AND k.deleted_at IS NULL ORDER BY k.to_on IS NOT NULL, k.role, k.from_on DESC`,
+    [memberId],
+  )
+
+export interface ContactInput {
+  name: string
+  phone?: string | null
+}
+
+export function addSecondContact(context: ServiceContext, memberId: string, input: ContactInput): string {
+  requirePermission(context, 'customers.manage')
+  const { db, user } = context
+  const member = getVivovMember(db, memberId)
+  const contact = checkContact(input, 'Nama kontak kedua wajib diisi')
+  return inTransaction(db, () => {
+    const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
+    const id = startContactPeriod(db, member.id, customerId, 'KEDUA')
+    insertAuditLog(db, user.id, 'CREATE', 'vivov_member_contacts', {
+      entityId: id,
+      after: { member: memberId, role: 'KEDUA' },
+    })
+    return id
+  })
+}
+
+/** New people live in the house. */
+export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
+  requirePermission(context, 'customers.manage')
+  const { db, user } = context
+  const member = getVivovMember(db, memberId)
+  const contact = checkContact(input, 'Nama warga baru wajib diisi')
+  inTransaction(db, () => {
+    const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
+    if (customerId === member.customerId)
+      throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+    setMainContact(db, member, customerId)
+    insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
+      entityId: memberId,
+      after: { customer: customerId },
+    })
+  })
+}
+
+function checkContact({ name: typed, phone }: ContactInput, nameMissing: string) {
+  const name = trimToNull(typed)
+  if (!name) throw newInvalidError(nameMissing)
+  return { name, phone: normalizeMemberPhone(phone) }
+}
+
+/** Bills that were already written stay with whoever they were written for. */
+export function setMainContact(
+  db: AppDatabase,
+  { id, scheduleId }: Pick<VivovMember, 'id' | 'scheduleId'>,
+  customerId: string,
+): void {
+  startContactPeriod(db, id, customerId, 'UTAMA')
+  const now = nowIso()
+  execute(
+    db,
+    'UPDATE vivov_members SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+    [customerId, now, id],
+  )
+  if (!scheduleId) return
+  execute(
+    db,
+    'UPDATE bill_schedules SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+    [customerId, now, scheduleId],
+  )
+}
+
+/** Nobody shares a role with whoever had it before. */
+export function startContactPeriod(
+  db: AppDatabase,
+  memberId: string,
+  customerId: string,
+  role: ContactRole,
+): string {
+  const today = todayKeyInZone(db)
+  const now = nowIso()
+  execute(
+    db,
+    'UPDATE vivov_member_contacts SET to_on = ?, updated_at = ?, version = version + 1 WHERE member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
+    [today, now, memberId, role],
+  )
+  const id = newId()
+  insertRow(db, 'vivov_member_contacts', {
+    id,
+    member_id: memberId,
+    customer_id: customerId,
+    role,
+    from_on: today,
+    created_at: now,
+    updated_at: now,
+  })
+  return id
+}
+
+/** A number that belongs to somebody already finds that person, whose name stays as it is. */
+export const findOrCreateContactCustomer = (
+  context: ServiceContext,
+  name: string,
+  phone: string | undefined,
+): string =>
+  (phone && findCustomerByPhone(context, phone)?.id) || createCustomer(context, { name, phone: phone ?? null })
+
+/** None when nothing was typed. */
+export function normalizeMemberPhone(typed: string | null | undefined): string | undefined {
+  const written = trimToNull(typed)
+  if (!written) return undefined
+  const phone = normalizePhoneNational(written)
+  if (!phone) throw newInvalidError(`Nomor HP "${written}" tidak sah. Tulis seperti 0812 3456 7890.`)
+  return phone
+}

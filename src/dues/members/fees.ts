@@ -1,0 +1,188 @@
+import { refreshMemberScheduleTerms } from '../../billing/member-terms'
+import type { FeeCycle } from '../../billing/schedule-terms'
+import { insertAuditLog } from '../../core/audit-log'
+import { type AppDatabase, inTransaction, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { stableIdFromKey } from '../../core/ids'
+import type { Row } from '../../core/schema/rows'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { parseJsonObject } from '../../shared/json'
+import { trimToNull } from '../../shared/text'
+import { todayKeyInZone } from '../group/settings'
+
+const TABLE = 'vivov_fee_catalog'
+const LONGEST_LABEL = 60
+const LONGEST_CODE = 30
+const HIGHEST_PRICE = 100_000_000
+
+type FeeRow = Row<typeof TABLE>
+
+/** What members pay again and again: a price for each class, and how often. */
+export interface FeeCatalogEntry {
+  id: string
+  /** Made from the first label, and kept when the fee is renamed: bills and funds go by it. */
+  code: string
+  label: string
+  purpose: string | null
+  /** Only "RUTIN" is billed. */
+  kind: string
+  /** What is voluntary is never billed, so that nobody owes it. */
+  mandatory: boolean
+  /** Whole rupiah by the id of the class; a class without a price pays nothing. */
+  prices: Record<string, number>
+  cycle: FeeCycle
+  /** Which fund its payments go to. */
+  fundId: string | null
+  /** From when the cycle counts. */
+  startPeriod: string | null
+  active: boolean
+}
+
+/** The same fee has the same id on every phone of the group. */
+export const feeIdFor = (locationId: string, code: string): string =>
+  stableIdFromKey(`vivov-fee|${locationId}|${code}`)
+
+export const listFeeCatalog = (db: AppDatabase, { activeOnly = false } = {}): FeeCatalogEntry[] =>
+  queryAll<FeeRow>(
+    db,
+    `SELECT * FROM vivov_fee_catalog WHERE deleted_at IS NULL AND location_id = ? ${activeOnly ? 'AND active = 1' : ''} ORDER BY sort, code`,
+    [requireStoreLocationId(db)],
+  ).map(feeEntryFromRow)
+
+const feeEntryFromRow = (row: FeeRow): FeeCatalogEntry => ({
+  id: row.id,
+  code: row.code,
+  label: row.label,
+  purpose: row.purpose,
+  kind: row.kind,
+  mandatory: row.mandatory === 1,
+  prices: parseJsonObject<Record<string, number>>(row.prices_json) ?? {},
+  cycle: parseJsonObject<FeeCycle>(row.cycle_json) ?? {},
+  fundId: row.fund_id,
+  startPeriod: row.start_period,
+  active: row.active === 1,
+})
+
+/** What a member of the class pays each month; fees of longer cycles aren't counted. */
+export const monthlyDuesOf = (fees: readonly FeeCatalogEntry[], classId: string): number =>
+  fees
+    .filter(
+      ({ active, kind, mandatory, cycle }) =>
+        active && kind === 'RUTIN' && mandatory && !cycle.months?.length && (cycle.every_months ?? 1) === 1,
+    )
+    .reduce((sum, { prices }) => sum + (prices[classId] ?? 0), 0)
+
+export const classMonthlyDues = (db: AppDatabase, classId: string): number =>
+  monthlyDuesOf(listFeeCatalog(db), classId)
+
+export interface FeeEntryInput {
+  label: string
+  purpose?: string | null
+  mandatory: boolean
+  prices: Readonly<Record<string, number>>
+  everyMonths: number
+  /** Billed in these months only. */
+  months?: readonly number[]
+  active?: boolean
+}
+
+/** What the officer doesn't see stays: the prices of other classes, the fund, and the month with which it began. */
+export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInput, id?: string): string {
+  requirePermission(context, 'customers.manage')
+  checkFee(input)
+  const { db, user } = context
+  return inTransaction(db, () => {
+    const stored = id ? requireFeeRow(db, id) : undefined
+    const label = input.label.trim()
+    const prices = { ...(stored && feeEntryFromRow(stored).prices), ...input.prices }
+    const months = [...new Set(input.months)].sort((a, b) => a - b)
+    const now = nowIso()
+    const values = {
+      label,
+      purpose: trimToNull(input.purpose),
+      mandatory: input.mandatory,
+      prices_json: JSON.stringify(prices),
+      cycle_json: JSON.stringify({ every_months: input.everyMonths, ...(months.length > 0 && { months }) }),
+      start_period: stored?.start_period ?? todayKeyInZone(db).slice(0, 7),
+      active: input.active ?? true,
+      updated_at: now,
+    }
+    if (stored) {
+      updateRows(db, TABLE, { ...values, version: stored.version + 1 }, 'id = ?', [stored.id])
+      insertAuditLog(db, user.id, 'UPDATE', TABLE, { entityId: stored.id, after: { label, prices } })
+      return stored.id
+    }
+    const locationId = requireStoreLocationId(db)
+    const code = feeCodeFromLabel(db, locationId, label)
+    const newFeeId = feeIdFor(locationId, code)
+    const sort = nextFeeSort(db, locationId)
+    insertRow(db, TABLE, { id: newFeeId, location_id: locationId, code, ...values, sort, created_at: now })
+    insertAuditLog(db, user.id, 'CREATE', TABLE, { entityId: newFeeId, after: { code, label } })
+    return newFeeId
+  })
+}
+
+function checkFee({ label: typed, everyMonths, months = [], prices }: FeeEntryInput): void {
+  const label = typed.trim()
+  if (label === '') throw newInvalidError('Nama vivov wajib diisi')
+  if (label.length > LONGEST_LABEL) throw newInvalidError(`Nama vivov paling banyak ${LONGEST_LABEL} huruf`)
+  if (![1, 3, 6, 12].includes(everyMonths))
+    throw newInvalidError('Siklus vivov harus tiap 1, 3, 6, atau 12 bulan')
+  if (!months.every(month => isWholeWithin(month, 1, 12))) throw newInvalidError('Bulan vivov tidak valid')
+  if (!Object.values(prices).every(price => isWholeWithin(price, 0, HIGHEST_PRICE)))
+    throw newInvalidError('Nominal vivov tidak valid')
+}
+
+const isWholeWithin = (value: number, least: number, most: number) =>
+  Number.isInteger(value) && value >= least && value <= most
+
+function requireFeeRow(db: AppDatabase, id: string): FeeRow {
+  const row = queryOne<FeeRow>(db, 'SELECT * FROM vivov_fee_catalog WHERE id = ? AND deleted_at IS NULL', [id])
+  if (!row) throw newNotFoundError('Jenis vivov')
+  return row
+}
+
+/** "Vivov keamanan" becomes "keamanan". The code of a deleted fee is not given again: old bills still carry it. */
+function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): string {
+  const words = label
+    .toLowerCase()
+    .replace(/^vivov\s+/, '')
+    .replace(/[^a-z0-9]+/g, '_')
+    .replace(/^_|_$/g, '')
+  const code = words.slice(0, LONGEST_CODE) || 'vivov'
+  const taken = new Set(
+    queryAll<{ code: string }>(db, 'SELECT code FROM vivov_fee_catalog WHERE location_id = ?', [
+      locationId,
+    ]).map(fee => fee.code),
+  )
+  let free = code
+  for (let number = 2; taken.has(free); number++) free = `${code}_${number}`
+  return free
+}
+
+export const nextFeeSort = (db: AppDatabase, locationId: string): number =>
+  queryOne<{ sort: number }>(
+    db,
+    'SELECT coalesce(max(sort), -1) + 1 AS sort FROM vivov_fee_catalog WHERE location_id = ?',
+    [locationId],
+  )!.sort
+
+/** Bills every active member by the present fees from a month on; answers for how many that changes something. */
+export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: string): number {
+  requirePermission(context, 'customers.manage')
+  const { db, user } = context
+  return inTransaction(db, () => {
+    const members = queryAll<{ id: string }>(
+      db,
+      "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
+      [requireStoreLocationId(db)],
+    )
+    const changed = members.filter(
+      ({ id }) => refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0,
+    ).length
+    insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
+    return changed
+  })
+}

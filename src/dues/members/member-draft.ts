@@ -1,0 +1,62 @@
+import { type AppDatabase, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { newInvalidError } from '../../shared/errors'
+import { occupancy as occupancies, type Occupancy } from '../../shared/labels/members'
+import { rejectNik } from '../../shared/nik'
+import { trimToNull } from '../../shared/text'
+import { getMemberClass } from './classes'
+import { parseHouseCode } from './member-codes'
+import type { BillTo } from './members'
+
+/** A member as an officer types it, or as a list or file brings it. Whatever isn't given gets what fits. */
+export interface MemberDraft {
+  /** Houses only: persons get theirs. */
+  code?: string | null
+  name?: string | null
+  phone?: string | null
+  classId?: string | null
+  occupancy?: string | null
+  billTo?: string | null
+  note?: string | null
+  /** New members only. */
+  firstBilledMonth?: string | null
+}
+
+export function checkHouseCode(typed: string | null | undefined): string {
+  const code = parseHouseCode(typed)
+  if (code) return code
+  const written = trimToNull(typed)
+  if (!written) throw newInvalidError('Isi nomor rumah, mis. C-12')
+  throw newInvalidError(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
+}
+
+/** Members who left keep their codes. */
+export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: string): void {
+  const holder = queryOne(
+    db,
+    'SELECT id FROM vivov_members WHERE location_id = ? AND code = ? COLLATE NOCASE AND id IS NOT ?',
+    [requireStoreLocationId(db), code, exceptMemberId ?? null],
+  )
+  if (holder) throw newInvalidError(`${code} sudah terdaftar`)
+}
+
+export function checkNote(typed: string | null | undefined): string | null {
+  rejectNik(typed)
+  return trimToNull(typed)
+}
+
+export function checkOccupancy(code: string): Occupancy {
+  const known = occupancies.find(entry => entry.code === code)
+  if (!known) throw newInvalidError('Status rumah tidak dikenal')
+  return known.code
+}
+
+export function checkBillTo(code: string): BillTo {
+  if (code !== 'PEMILIK' && code !== 'PENYEWA') throw newInvalidError('Ditagih ke tidak dikenal')
+  return code
+}
+
+export function checkClass(db: AppDatabase, id: string | null | undefined): string | null {
+  if (id && !getMemberClass(db, id)) throw newInvalidError('Golongan tidak dikenal')
+  return id ?? null
+}

@@ -1,0 +1,83 @@
+import { composeMemberScheduleTerms, refreshMemberScheduleTerms } from '../../billing/member-terms'
+import { saveBillScheduleTerms } from '../../billing/schedule-terms'
+import { insertAuditLog } from '../../core/audit-log'
+import { execute, inTransaction } from '../../core/database'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { newInvalidError } from '../../shared/errors'
+import type { MemberStatus } from '../../shared/labels/members'
+import { nextMonthKey, periodDateRange } from '../../shared/periods'
+import { trimToNull } from '../../shared/text'
+import { todayKeyInZone } from '../group/settings'
+import { getVivovMember, type VivovMember } from './members'
+
+/** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */
+export function endMember(
+  context: ServiceContext,
+  memberId: string,
+  status: Exclude<MemberStatus, 'AKTIF'>,
+  note?: string,
+): void {
+  requirePermission(context, 'customers.manage')
+  if (status !== 'PINDAH' && status !== 'BERHENTI') throw newInvalidError('Status tidak dikenal')
+  const { db, user } = context
+  const member = getVivovMember(db, memberId)
+  if (member.status !== 'AKTIF') throw newInvalidError(`${member.code} sudah tidak aktif`)
+  const leftOn = todayKeyInZone(db)
+  const occupancy = member.kind === 'RUMAH' && status === 'PINDAH' ? 'PINDAH' : member.occupancy
+  inTransaction(db, () => {
+    const now = nowIso()
+    execute(
+      db,
+      'UPDATE vivov_members SET status = ?, left_on = ?, occupancy = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+      [status, leftOn, occupancy, now, memberId],
+    )
+    execute(
+      db,
+      'UPDATE bill_schedules SET end_on = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+      [periodDateRange(leftOn.slice(0, 7)).last, now, member.scheduleId],
+    )
+    insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
+      entityId: memberId,
+      after: { status, leftOn },
+      note: trimToNull(note),
+    })
+  })
+}
+
+/** Billed again from next month on; the months in between stay free. */
+export function reactivateMember(context: ServiceContext, memberId: string): void {
+  requirePermission(context, 'customers.manage')
+  const { db, user } = context
+  const member = getVivovMember(db, memberId)
+  if (member.status === 'AKTIF') return
+  inTransaction(db, () => {
+    const now = nowIso()
+    execute(
+      db,
+      `UPDATE vivov_members SET status = 'AKTIF', left_on = NULL, occupancy = ?, updated_at = ?, version = version + 1
+       WHERE id = ?`,
+      [member.kind === 'RUMAH' ? 'DIHUNI' : member.occupancy, now, memberId],
+    )
+    if (member.scheduleId) resumeBilling(context, member, member.scheduleId, now)
+    insertAuditLog(db, user.id, 'VIVOV_MEMBER_REACTIVATE', 'vivov_members', { entityId: memberId })
+  })
+}
+
+function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string, now: string): void {
+  const { db } = context
+  execute(
+    db,
+    'UPDATE bill_schedules SET end_on = NULL, updated_at = ?, version = version + 1 WHERE id = ?',
+    [now, scheduleId],
+  )
+  const nextMonth = nextMonthKey(todayKeyInZone(db).slice(0, 7))
+  const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
+  if (firstFree < nextMonth) {
+    // A member without a class owes nothing.
+    const nobody = { id: member.id, location_id: member.locationId, class_id: null, schedule_id: null }
+    const [{ terms }] = composeMemberScheduleTerms(db, nobody, firstFree, [])
+    saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, 'Tidak aktif', terms)
+  }
+  refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
+}

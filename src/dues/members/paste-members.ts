@@ -1,0 +1,32 @@
+import { inTransaction } from '../../core/database'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { newInvalidError } from '../../shared/errors'
+import { currentMemberKind } from '../group/group-kind'
+import { existingMemberCodes, nextPersonCodes } from './member-codes'
+import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pasted-list'
+import { saveVivovMember } from './save-member'
+
+/** What the group's members are in a pasted text. */
+export const readPastedList = ({ db }: ServiceContext, text: string): PastedList =>
+  parsePastedMembers(text, currentMemberKind(db), existingMemberCodes(db))
+
+/** All of them or none; answers the ids of the new members in the order of the rows. */
+export function saveMembersFromPaste(
+  context: ServiceContext,
+  rows: readonly PastedMemberRow[],
+  firstBilledMonth?: string | null,
+): string[] {
+  requirePermission(context, 'customers.manage')
+  const { db } = context
+  const unclear = rows.find(({ problems }) => problems.length > 0)
+  if (unclear) throw newInvalidError(`Baris ${unclear.line} perlu diperiksa dulu`)
+  if (rows.length === 0) throw newInvalidError('Belum ada baris untuk disimpan')
+  return inTransaction(db, () => {
+    const codes =
+      currentMemberKind(db) === 'ORANG' ? nextPersonCodes(existingMemberCodes(db), rows.length) : []
+    return rows.map(({ code, name, phone, occupancy }, index) => {
+      context.progress(index, rows.length)
+      return saveVivovMember(context, { code, name, phone, occupancy, firstBilledMonth }, codes[index])
+    })
+  })
+}

@@ -1,0 +1,157 @@
+import type { MemberKind } from '../../shared/group-kinds'
+import type { Occupancy, PasteProblem } from '../../shared/labels/members'
+import { normalizePhoneNational } from '../../shared/phones'
+import { houseCode } from './member-codes'
+
+/*
+ * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
+ * the house, the name and the telephone in any order.
+ */
+
+const LONGEST_NAME = 120
+const LONGEST_PHONE = 20
+
+export interface PastedMemberRow {
+  /** In the pasted text, blank lines included. */
+  line: number
+  /** Houses only. */
+  code: string | null
+  name: string | null
+  phone: string | null
+  occupancy: Occupancy | null
+  /** None when the row can be saved. */
+  problems: PasteProblem[]
+}
+
+export interface PastedList {
+  rows: PastedMemberRow[]
+  /** The numbers of the lines that say nothing of a member. */
+  skipped: number[]
+}
+
+/** `registered` holds the codes in use, in capitals. */
+export function parsePastedMembers(
+  text: string,
+  kind: MemberKind,
+  registered: ReadonlySet<string> = new Set(),
+): PastedList {
+  const rows: PastedMemberRow[] = []
+  const skipped: number[] = []
+  const seen = new Set<string>()
+  for (const [index, line] of text.split(/\r\n|\r|\n/).entries()) {
+    if (line.trim() === '') continue
+    const row = parseMemberLine(line, index + 1, kind)
+    if (!row) {
+      skipped.push(index + 1)
+      continue
+    }
+    rows.push(row)
+    if (!row.code) continue
+    if (registered.has(row.code)) row.problems.push('CODE_EXISTS')
+    else if (seen.has(row.code)) row.problems.push('CODE_TWICE')
+    seen.add(row.code)
+  }
+  return { rows, skipped }
+}
+
+/** What is found is taken out of the line; the name is what remains. */
+function parseMemberLine(written: string, line: number, kind: MemberKind): PastedMemberRow | undefined {
+  const isHouse = kind === 'RUMAH'
+  const problems: PasteProblem[] = []
+  let text = cleanLine(written)
+  const take = <Found extends Span>(found: Found | undefined): Found | undefined => {
+    if (found) text = collapseSpaces(`${text.slice(0, found.start)} ${text.slice(found.end)}`)
+    return found
+  }
+
+  const code = (isHouse && take(findHouseCode(text))?.code) || null
+  const span = findPhoneSpan(text)
+  const phone = (span && normalizePhoneNational(text.slice(span.start, span.end))) ?? null
+  if (take(span) && !phone) problems.push('PHONE_INVALID')
+  const occupancy = (isHouse && take(findOccupancy(text))?.occupancy) || null
+  const rest = collapseSpaces(text.replace(/\(\s*\)/g, ' ')).replace(/^[ ,./;:-]+|[ ,./;:-]+$/g, '')
+  if (!letterOrMark.test(rest) && !phone && !code) return undefined
+
+  const name = readableName(rest) || null
+  if (name && /\d/.test(name)) problems.push('NAME_DIGITS')
+  if (name && name.length > LONGEST_NAME) problems.push('NAME_LONG')
+  if (!name && !isHouse) problems.push('NAME_EMPTY')
+  if (isHouse && !code) problems.push('CODE_MISSING')
+  return { line, code, name, phone, occupancy, problems }
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+const letterOrMark = /[\p{L}\p{M}]/u
+
+const collapseSpaces = (text: string) => text.trim().replace(/\s+/g, ' ')
+
+/** Without its number or bullet, and without emoji and other decoration. */
+const cleanLine = (line: string): string =>
+  collapseSpaces(
+    line
+      .replaceAll('\t', ' ')
+      .trim()
+      .replace(/^(\d{1,3}[.)]|[-*•·]) /, '')
+      .replace(/[^\p{L}\p{M}0-9&.,'()\-/+]/gu, ' '),
+  )
+
+const SEPARATOR = '(?:no\\.?|nomor|[-/.])'
+const NUMBER = '(\\d{1,4}[A-Za-z]?)'
+
+/** The first form that is found anywhere in the line wins: "blok C no 7" says more than "no 7". */
+const houseCodeForms = [
+  `blok\\s*([A-Za-z]{1,3}\\d{1,2})\\s*${SEPARATOR}\\s*${NUMBER}`,
+  `blok\\s*([A-Za-z]{1,3})\\s*${SEPARATOR}?\\s*${NUMBER}`,
+  `([A-Za-z]{1,3}\\d{1,2})[-/]${NUMBER}`,
+  // "no.12" is house 12, not house 12 of a block "NO".
+  `(?!no\\.?\\d)([A-Za-z]{1,3})[-/.]?${NUMBER}`,
+  `(?:no\\.?|nomor)\\s*${NUMBER}`,
+].map(form => new RegExp(`(?<![A-Za-z0-9])${form}(?![A-Za-z0-9])`, 'i'))
+
+function findHouseCode(text: string): (Span & { code: string }) | undefined {
+  for (const form of houseCodeForms) {
+    const found = form.exec(text)
+    if (found) return { ...spanOf(found), code: houseCode(found.slice(1)) }
+  }
+  return undefined
+}
+
+const spanOf = ({ 0: match, index }: RegExpExecArray): Span => ({ start: index, end: index + match.length })
+
+/** Where a telephone number may begin: not within a word or another number. */
+const phoneStart = /\+|(?<![\p{L}\p{M}\d])\d/gu
+
+/** What looks like an Indonesian mobile number, valid or not. */
+function findPhoneSpan(text: string): Span | undefined {
+  for (const { index } of text.matchAll(phoneStart)) {
+    const [written] = /^\+?[\d .-]*/.exec(text.slice(index))!
+    const number = written.replace(/[ .-]+$/, '')
+    const digits = number.replace(/\D/g, '')
+    if (/^(08|628|8)/.test(digits) && digits.length >= 9 && number.length <= LONGEST_PHONE)
+      return { start: index, end: index + number.length }
+  }
+  return undefined
+}
+
+const occupancyWords = [
+  { occupancy: 'KOSONG', words: 'kosong' },
+  { occupancy: 'DIKONTRAKKAN', words: 'dikontrakkan|dikontrak|kontrakan|ngontrak' },
+] as const
+
+function findOccupancy(text: string): (Span & { occupancy: Occupancy }) | undefined {
+  for (const { occupancy, words } of occupancyWords) {
+    const found = new RegExp(`(?<![A-Za-z0-9])(${words})(?![A-Za-z0-9])`, 'i').exec(text)
+    if (found) return { ...spanOf(found), occupancy }
+  }
+  return undefined
+}
+
+/** A name in capitals or small letters throughout is written as names are; a mixed one stays. */
+function readableName(name: string): string {
+  if (name !== name.toUpperCase() && name !== name.toLowerCase()) return name
+  return name.toLowerCase().replace(/(?<=^| )./gu, first => first.toUpperCase())
+}

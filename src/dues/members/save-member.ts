@@ -1,0 +1,131 @@
+import { duesDueDay, composeMemberScheduleTerms } from '../../billing/member-terms'
+import { requireBillingAppRight } from '../../billing/bill-apps'
+import { defaultPayerName } from '../../billing/dues-invoices'
+import { isMonthPeriodCode } from '../../billing/period-labels'
+import { insertScheduleTermsVersion, type ScheduleTerms, validateScheduleTerms } from '../../billing/schedule-terms'
+import { insertAuditLog } from '../../core/audit-log'
+import { inTransaction, insertRow } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { newId } from '../../core/ids'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { newInvalidError } from '../../shared/errors'
+import { padTwo } from '../../shared/dates'
+import { nextMonthKey } from '../../shared/periods'
+import { trimToNull } from '../../shared/text'
+import { currentGroupKind, currentMemberKind } from '../group/group-kind'
+import { newLinkCode } from '../group/link-info'
+import { todayKeyInZone } from '../group/settings'
+import { defaultClassFor, seedDefaultMemberClasses } from './classes'
+import { findOrCreateContactCustomer, normalizeMemberPhone, startContactPeriod } from './contacts'
+import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
+import { checkBillTo, checkClass, checkHouseCode, checkNote, checkOccupancy, type MemberDraft, requireFreeCode } from './member-draft'
+
+const LONGEST_NAME = 120
+const LONGEST_NOTE = 300
+
+/** One new house or person, typed into the form. */
+export function createMemberFromForm(context: ServiceContext, draft: MemberDraft): string {
+  requirePermission(context, 'customers.manage')
+  return saveVivovMember(context, draft)
+}
+
+/**
+ * Registers a member with its contact and the schedule by which it is billed, wherever it comes from. Whoever adds
+ * many persons at once gives their codes.
+ */
+export function saveVivovMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
+  const { db } = context
+  const locationId = requireStoreLocationId(db)
+  seedDefaultMemberClasses(db, locationId, currentGroupKind(db))
+  const kind = currentMemberKind(db)
+  const isHouse = kind === 'RUMAH'
+  const code = isHouse
+    ? checkHouseCode(draft.code)
+    : (presetCode ?? nextPersonCodes(existingMemberCodes(db), 1)[0])
+  requireFreeCode(db, code)
+  const name = trimToNull(draft.name) ?? (isHouse ? defaultPayerName(code) : undefined)
+  if (!name) throw newInvalidError('Nama anggota wajib diisi')
+  if (name.length > LONGEST_NAME) throw newInvalidError(`Nama paling banyak ${LONGEST_NAME} huruf`)
+  const phone = normalizeMemberPhone(draft.phone)
+  const note = checkNote(draft.note)
+  if (note && note.length > LONGEST_NOTE) throw newInvalidError(`Catatan paling banyak ${LONGEST_NOTE} huruf`)
+  const occupancy = isHouse ? checkOccupancy(draft.occupancy ?? 'DIHUNI') : null
+  const billTo = checkBillTo(draft.billTo ?? 'PEMILIK')
+  const classId = checkClass(db, draft.classId ?? defaultClassFor(db, kind, occupancy))
+  if (draft.firstBilledMonth && !isMonthPeriodCode(draft.firstBilledMonth))
+    throw newInvalidError('Bulan mulai ditagih tidak valid')
+
+  return inTransaction(db, () => {
+    const id = newId()
+    const now = nowIso()
+    const joinedOn = todayKeyInZone(db)
+    const customerId = findOrCreateContactCustomer(context, name, phone)
+    const startOn = firstBillDate(joinedOn, duesDueDay(db), draft.firstBilledMonth)
+    const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
+    const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
+    insertRow(db, 'vivov_members', {
+      id,
+      location_id: locationId,
+      kind,
+      code,
+      ...(isHouse && splitHouseCode(code)),
+      class_id: classId,
+      occupancy,
+      customer_id: customerId,
+      bill_to: billTo,
+      schedule_id: createMemberSchedule(context, { customerId, locationId, code, memberId: id, startOn, terms }),
+      joined_on: joinedOn,
+      track_code: newLinkCode(),
+      note,
+      created_at: now,
+      updated_at: now,
+    })
+    startContactPeriod(db, id, customerId, 'UTAMA')
+    insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
+      entityId: id,
+      after: { code, class: classId, occupancy },
+    })
+    return id
+  })
+}
+
+/** Who joins in the course of a month pays from the next one on, unless somebody chose another. */
+export function firstBillDate(joinedOn: string, dueDay: number, firstBilledMonth?: string | null): string {
+  const joined = joinedOn.slice(0, 7)
+  const month = firstBilledMonth || (joinedOn.endsWith('-01') ? joined : nextMonthKey(joined))
+  return `${month}-${padTwo(dueDay)}`
+}
+
+interface MemberSchedule {
+  customerId: string
+  locationId: string
+  code: string
+  memberId: string
+  startOn: string
+  terms: ScheduleTerms
+}
+
+function createMemberSchedule(context: ServiceContext, schedule: MemberSchedule): string {
+  requireBillingAppRight(context, 'VIVOV', 'customers.manage')
+  validateScheduleTerms(schedule.terms)
+  const { db, user } = context
+  const subject = { app: 'VIVOV', refType: 'vivov_member', refId: schedule.memberId }
+  const id = newId()
+  const now = nowIso()
+  insertRow(db, 'bill_schedules', {
+    id,
+    app: subject.app,
+    ref_type: subject.refType,
+    ref_id: subject.refId,
+    customer_id: schedule.customerId,
+    location_id: schedule.locationId,
+    number_base: schedule.code,
+    start_on: schedule.startOn,
+    created_at: now,
+    updated_at: now,
+  })
+  insertScheduleTermsVersion(context, id, schedule.startOn, schedule.terms, null, now)
+  insertAuditLog(db, user.id, 'BILL_SCHEDULE_CREATE', 'bill_schedules', { entityId: id, after: subject })
+  return id
+}

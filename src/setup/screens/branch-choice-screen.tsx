@@ -1,0 +1,36 @@
+import StoreIcon from '@mui/icons-material/StorefrontOutlined'
+import Typography from '@mui/material/Typography'
+import { useAction, useAnswer } from '../../page/door'
+import { PageFrame } from '../../page/frame'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+
+/** Before anybody signs in, a phone of a group with several branches says for which one it works. */
+export function BranchChoiceScreen() {
+  const { businessName, branches } = useAnswer('setup', 'branchChoice')
+  const choose = useAction('setup', 'chooseBranch')
+  return (
+    <PageFrame title={businessName} maxWidth={560}>
+      <Typography variant="h5" component="h2">
+        HP ini dipakai di cabang mana?
+      </Typography>
+      <Typography color="textSecondary">
+        Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih. Pemilik bisa
+        memindahkannya nanti di Pengaturan → Cabang.
+      </Typography>
+      <RowGroup>
+        {branches.map(({ id, name, code, address }) => (
+          <ListRow
+            key={id}
+            icon={<StoreIcon />}
+            title={code ? `${name} (${code})` : name}
+            detail={address ?? undefined}
+            disabled={choose.busy}
+            onClick={() => choose(id)}
+            testId={`branch-${code || id}`}
+          />
+        ))}
+      </RowGroup>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,22 @@
+import CasinoIcon from '@mui/icons-material/CasinoOutlined'
+import type { ComponentType, ReactElement } from 'react'
+import { CreateStoreWizard } from './create-store-wizard'
+
+interface Beginning {
+  title: string
+  detail?: string
+  icon: ReactElement
+  testId: string
+  Screen: ComponentType
+}
+
+/** What the welcome screen offers besides a new group, in its order. Each feature adds its own. */
+export const otherBeginnings: readonly Beginning[] = [
+  {
+    title: 'Saya hanya mau arisan',
+    detail: 'Nama arisan, setoran, jadwal, giliran, dan peserta dari WA. Sekitar 3 menit.',
+    icon: <CasinoIcon />,
+    testId: 'welcome-arisan',
+    Screen: () => <CreateStoreWizard initialKind="ARISAN" />,
+  },
+]
