@@ -1,14 +1,18 @@
+import { StaffLoginScreen } from './access/screens/staff-login-screen'
+import { DuesHomeScreen } from './dues/group/screens/dues-home-screen'
 import { AppFrame } from './page/app-frame'
 import { useAnswer } from './page/door'
 import { useProgress } from './page/progress'
 import { startProgram } from './page/start'
+import { BranchChoiceScreen } from './setup/screens/branch-choice-screen'
+import { WelcomeScreen } from './setup/screens/welcome-screen'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
 
 const screens = {
-  welcome: () => <p>Selamat datang</p>,
-  branch: () => <p>Cabang</p>,
-  signIn: () => <p>Masuk</p>,
-  home: () => <p>Beranda</p>,
+  welcome: WelcomeScreen,
+  branch: BranchChoiceScreen,
+  signIn: StaffLoginScreen,
+  home: DuesHomeScreen,
 }
 
 function Program() {

@@ -4,13 +4,13 @@ import { loadActivityLog } from './activity-log'
 import { changeOwnPin, confirmOwnPin } from './own-pin'
 import { loadRoleEditor, saveRole } from './role-editor'
 import { loadRoleList } from './roles'
-import { listActiveUsers, signIn } from './sign-in'
+import { loadSignInPage, signIn } from './sign-in'
 import { loadStaffEditor, submitStaffEditor } from './staff-editor'
 import { loadStaffBoard } from './staff-list'
 
 /** Who may do what with the group's money. */
 export const access = {
-  officers: read.open(({ db }) => listActiveUsers(db)),
+  signInPage: read.open(loadSignInPage),
   signIn: write.open(signIn),
   lock: write.open(env => setSessionUser(env, undefined)),
   changeOwnPin: write(changeOwnPin),

@@ -56,7 +56,7 @@ test('officers of another branch are neither offered nor let in; owners are, eve
   updateRows(db, 'locations', { name: 'Pos Barat' }, 'id = ?', [requireStoreLocationId(db)])
   env.session = undefined
 
-  const officers = await ask('access', 'officers')
+  const { officers } = await ask('access', 'signInPage')
   expect(officers.map(({ name }) => name)).toEqual(['ani', 'Sari'])
   await expect(ask('access', 'signIn', 'budi', PIN)).rejects.toMatchObject({
     code: 'LOCATION_NOT_ALLOWED',

@@ -8,6 +8,7 @@ import type { Row } from '../core/schema/rows'
 import { type SessionUser, userLocationScope } from '../core/service-context'
 import { appClock, nowIso } from '../core/time'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
+import { businessName } from '../setup/business-profile'
 import { AppError } from '../shared/errors'
 import { verifyPinInBackground } from './pins'
 import { loadSessionUser } from './session-user'
@@ -26,8 +27,13 @@ const loginFailures = new WeakMap<AppDatabase, Map<string, LoginFailure>>()
 
 type ActiveUser = Pick<Row<'users'>, 'id' | 'name' | 'username'>
 
-/** The officers who may sign in on this device. */
-export const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
+/** The group, and who may sign in on this device. */
+export const loadSignInPage = ({ db }: AppEnv) => ({
+  groupName: businessName(db),
+  officers: listActiveUsers(db),
+})
+
+const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
   queryAll<ActiveUser>(
     db,
     'SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL ORDER BY name COLLATE NOCASE',

@@ -1,4 +1,7 @@
-import type { AppEnv } from './environment'
+import { prunePaymentProofFiles } from '../billing/payment-proofs'
+import { autoMergeCustomersByPhone } from '../customers/auto-merge'
+import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
+import { type AppEnv, requireServiceContext } from './environment'
 import { persistErrorLog } from './error-log'
 import { deleteOldPhotos } from './old-photos'
 
@@ -16,6 +19,9 @@ const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
 /** Each subsystem adds its own. */
 export const jobs: readonly Job[] = [
   { when: ['start'], run: env => deleteOldPhotos(env.files) },
+  { when: ['start'], run: prunePaymentProofFiles },
+  { when: ['start'], run: ({ db }) => autoMergeCustomersByPhone(db, { fullScan: true }) },
+  { when: ['minute'], run: env => env.session && runDailyLoyaltyJobIfDue(requireServiceContext(env)) },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
 ]
 

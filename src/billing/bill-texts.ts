@@ -3,7 +3,7 @@ import type { ServiceContext } from '../core/service-context'
 import { todayKeyInZone } from '../dues/group/settings'
 import { formatDateLong } from '../shared/dates'
 import { formatRupiah } from '../shared/money'
-import { defaultPayerName, type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
+import { type DuesInvoiceRow, defaultPayerName, requireDuesInvoiceRow } from './dues-invoices'
 import { listInvoiceLines, requireBillPayment, unpaidRest } from './invoices'
 import { loadDuesPaymentReceipt, receiptText } from './payment-receipt'
 import { isMonthPeriodCode } from './period-labels'
@@ -38,7 +38,10 @@ export function paymentReceiptWaText(context: ServiceContext, paymentId: string)
 }
 
 /** What a text says of one bill. */
-export function billWaValues(db: AppDatabase, { invoice, memberCode, periodLabel }: DuesInvoiceRow): WaValues {
+export function billWaValues(
+  db: AppDatabase,
+  { invoice, memberCode, periodLabel }: DuesInvoiceRow,
+): WaValues {
   const rest = unpaidRest(invoice)
   return {
     nama: payerName(db, invoice.customer_id, memberCode),

@@ -9,23 +9,35 @@ import {
   removeInvoiceLine,
   waiveLateFee,
 } from './edit-invoice'
-import { issueAndUseCredit } from './issue-invoices'
+import { issueBillInvoice, issueReadyInvoices } from './issue-invoices'
 import { listOpenBills, listPeriodBills, loadBill } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { allowedBillPaymentMethods } from './payment-methods'
 import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
 import { quoteMemberPrepay } from './prepayment'
 import { listReminderItems, markReminderSent } from './reminders'
-import { markInvoiceSent } from './schedule-runs'
+import { generateDueDuesInvoices, markInvoiceSent } from './schedule-runs'
+import { applyCreditToInvoices } from './use-credit'
 
 export const billing = {
   words: read(billingWords),
+  /** When the home opens, and every hour after. */
+  writeDrafts: write(generateDueDuesInvoices),
   periods: read(listDuesBillPeriods),
   ofPeriod: read(listPeriodBills),
   open: read(listOpenBills),
   bill: read(loadBill),
 
-  issue: write(issueAndUseCredit),
+  issue: write((context, id: string) => {
+    issueBillInvoice(context, id)
+    applyCreditToInvoices(context, [id])
+  }),
+  /** Passes over those with something to check. */
+  issueAll: write((context, ids: string[]) => {
+    const issued = issueReadyInvoices(context, ids)
+    applyCreditToInvoices(context, issued)
+    return issued.length
+  }),
   text: read(billWaText),
   /** Only once the chat or the share sheet has opened. */
   markSent: write(markInvoiceSent),

@@ -112,7 +112,7 @@ export const defaultPayerName = (memberCode: string): string => `Warga ${memberC
 
 export const unnamedPayer = 'Nama belum diisi'
 
-const shownName = (memberCode: string, name: string): string =>
+export const shownName = (memberCode: string, name: string): string =>
   name === defaultPayerName(memberCode) ? unnamedPayer : name
 
 type LineFacts = Pick<BillInvoiceLine, 'invoice_id' | 'kind' | 'label' | 'source' | 'detail_json'>

@@ -69,7 +69,7 @@ export const loadBill = (context: ServiceContext, invoiceId: string): KitInvoice
   toKitInvoices(context, [requireDuesInvoiceRow(context, invoiceId)])[0]
 
 /** Only houses stand in blocks. */
-function toKitInvoices({ db }: ServiceContext, rows: readonly DuesInvoiceRow[]): KitInvoice[] {
+export function toKitInvoices({ db }: ServiceContext, rows: readonly DuesInvoiceRow[]): KitInvoice[] {
   const showBlock = currentMemberKind(db) === 'RUMAH'
   return rows.map(row => toKitInvoice(row, showBlock))
 }

@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
-import { queryAll } from '../core/database'
+import { queryAll, updateRows } from '../core/database'
+import { pendingOutboxCount, setSyncFlag } from '../core/sync-settings'
+import { nowIso } from '../core/time'
 import { aBilledHouse } from '../testing/billed-house'
-import { aGroup } from '../testing/group'
+import { aGroup, moveClock } from '../testing/group'
+import { addInvoiceLine } from './edit-invoice'
 import { listInvoiceLines } from './invoices'
-import { runBillSchedule } from './schedule-runs'
+import { issueBillInvoice } from './issue-invoices'
+import { generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
+import { insertScheduleTermsVersion, type ScheduleTerms, saveBillScheduleTerms } from './schedule-terms'
+import { buildScheduleInvoice } from './special-invoices'
 
 const c12 = { code: 'C-12', scheduleId: 's1', startOn: '2024-03-10' }
 const march = '23c911fe-083f-891c-b9ef-1c33ebad5723'
@@ -30,4 +36,71 @@ test('every phone bills the same months with the same ids', async () => {
       ['Keringanan vivov sampah', -8333],
     ])
   }
+})
+
+test('a run that changes nothing sends nothing to the other phones', async () => {
+  const { context, db } = await aGroup()
+  aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
+  runBillSchedule(context, 's1', '2024-04-05')
+  setSyncFlag(db, 'enabled', '1')
+  expect(runBillSchedule(context, 's1', '2024-04-06')).toEqual([march, april])
+  expect(pendingOutboxCount(db)).toBe(0)
+})
+
+test('drafts follow their terms until they are issued', async () => {
+  const { context, db } = await aGroup()
+  aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
+  runBillSchedule(context, 's1', '2024-04-05')
+  issueBillInvoice(context, march)
+  saveBillScheduleTerms(context, 's1', '2024-03-01', 'Tarif baru', terms({ sampah: 30_000 }))
+  expect(runBillSchedule(context, 's1', '2024-04-05')).toEqual([april])
+  expect([march, april].map(id => listInvoiceLines(db, id).map(line => line.label))).toEqual([
+    ['Vivov keamanan'],
+    ['Vivov sampah'],
+  ])
+})
+
+test('a draft for which nothing is owed any more is withdrawn, unless somebody worked on it', async () => {
+  const { context, db } = await aGroup()
+  aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
+  const lines = [{ kind: 'FEE', code: 'CAMPAIGN:hutri', label: 'HUT RI', amountIdr: 20_000 }]
+  buildScheduleInvoice(context, 's1', { period: 'X:hutri', dueOn: '2024-04-10', lines })
+  runBillSchedule(context, 's1', '2024-05-05')
+  addInvoiceLine(context, march, {
+    kind: 'FEE',
+    code: 'FEE:manual',
+    label: 'Kunci',
+    amountIdr: 5000,
+    note: '',
+  })
+  const periods = () =>
+    queryAll<{ period: string }>(
+      db,
+      'SELECT period FROM bill_invoices WHERE deleted_at IS NULL ORDER BY period',
+    ).map(bill => bill.period)
+
+  updateRows(db, 'bill_schedules', { end_on: '2024-05-01' }, 'id = ?', ['s1'])
+  runBillSchedule(context, 's1', '2024-05-05')
+  expect(periods()).toEqual(['2024-03', '2024-04', 'X:hutri'])
+  saveBillScheduleTerms(context, 's1', '2024-03-01', 'Tidak aktif', terms({}))
+  runBillSchedule(context, 's1', '2024-05-05')
+  expect(periods()).toEqual(['2024-03', 'X:hutri'])
+})
+
+test('a schedule that cannot be run does not keep the others from their bills', async () => {
+  const group = await aGroup()
+  const { context } = group
+  moveClock('2024-03-05')
+  const contract = { rent: { monthly_idr: 0, period_months: 3 }, due: { rule: 'FIXED_DAY' } } as const
+  aBilledHouse(context, { ...c12, code: 'C-11', scheduleId: 's0', fees: { keamanan: 50_000 } })
+  insertScheduleTermsVersion(context, 's0', '2024-01-01', contract, null, nowIso())
+  aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
+  expect(generateDueDuesInvoices(context)).toEqual([march])
+  expect(generateDueDuesInvoices(group.as('GUDANG'))).toEqual([])
+})
+
+const terms = (fees: Record<string, number>): ScheduleTerms => ({
+  rent: { monthly_idr: 0 },
+  due: { rule: 'FIXED_DAY', day: 10, draft_days_before: 9 },
+  fees: Object.entries(fees).map(([code, amount_idr]) => ({ code, label: `Vivov ${code}`, amount_idr })),
 })

@@ -10,7 +10,13 @@ import { dateKeyInZone, formatDateLong } from '../shared/dates'
 import { billPaymentMethodLabel, lineKindLabel } from '../shared/labels/billing'
 import { formatRupiah, formatRupiahCompact } from '../shared/money'
 import { requireDuesInvoiceRow, unnamedPayer } from './dues-invoices'
-import { type BillPayment, listInvoiceLines, readPaymentAllocation, requireBillPayment, unpaidRest } from './invoices'
+import {
+  type BillPayment,
+  listInvoiceLines,
+  readPaymentAllocation,
+  requireBillPayment,
+  unpaidRest,
+} from './invoices'
 import { payerLabel } from './kit-invoices'
 
 /** What a payer gets in hand for a payment, printed, as a text or as a PDF. */

@@ -26,14 +26,14 @@ const waTemplate = (db: AppDatabase, key: WaTextKey): string =>
 
 /** A line that would hold nothing but empty values is left out. */
 export function renderWaTemplate(template: string, values: WaValues): string {
-  const valueOf = (placeholder: string) => values[placeholder.slice(1, -1)] ?? ''
+  const filled = (placeholder: string) => values[placeholder.slice(1, -1)] ?? ''
   return template
     .split('\n')
     .filter(line => {
       const placeholders = line.match(PLACEHOLDERS)
-      return !placeholders || placeholders.some(placeholder => valueOf(placeholder) !== '')
+      return !placeholders || placeholders.some(placeholder => filled(placeholder) !== '')
     })
-    .flatMap(line => line.replace(PLACEHOLDERS, valueOf).split('\n'))
+    .flatMap(line => line.replace(PLACEHOLDERS, filled).split('\n'))
     .map(line => line.replace(/ {2,}/g, ' ').trim())
     .join('\n')
 }

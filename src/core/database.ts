@@ -44,16 +44,9 @@ export function cachedStatement(db: AppDatabase, sql: string): SqliteStatement {
   return statement
 }
 
-/** Runs the statement and gives its rows; one without arguments is prepared for this once. */
-export function selectRows(db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): SqlRow[] {
-  if (values.length > 0) return cachedStatement(db, sql).all(values)
-  const statement = db.connection.prepare(sql)
-  try {
-    return statement.all(values)
-  } finally {
-    statement.finalize()
-  }
-}
+/** Runs the statement and gives its rows. */
+export const selectRows = (db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): SqlRow[] =>
+  cachedStatement(db, sql).all(values)
 
 /** Every row, typed by the caller, who knows what the statement gives. */
 export const queryAll = <R = SqlRow>(db: AppDatabase, sql: string, values?: readonly SqlParameter[]): R[] =>

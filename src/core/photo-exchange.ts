@@ -1,5 +1,5 @@
-import { AppError } from '../shared/errors'
 import type { FileStore } from '../platform/files'
+import { AppError } from '../shared/errors'
 import { type ApiAccess, apiBaseUrl, retryOnTokenExpired, serverToken, uploadApiBytes } from './api-client'
 import { type AppDatabase, queryAll, updateRows } from './database'
 import { isUuid } from './ids'
@@ -55,7 +55,11 @@ export async function exchangePhotos(place: PhotoPlace, photos: ExchangedPhotos)
   return done
 }
 
-async function deleteFromServer(place: PhotoPlace, photos: ExchangedPhotos, done: PhotoExchange): Promise<void> {
+async function deleteFromServer(
+  place: PhotoPlace,
+  photos: ExchangedPhotos,
+  done: PhotoExchange,
+): Promise<void> {
   const rows = queryAll<{ id: string }>(
     place.db,
     `SELECT id FROM ${photos.table} WHERE uploaded_at IS NOT NULL AND (deleted_at IS NOT NULL OR purge_at <= ?) ORDER BY updated_at LIMIT ${AT_ONCE}`,
@@ -122,6 +126,7 @@ const refusedPhotos = (db: AppDatabase, { refusedMarker }: ExchangedPhotos): Set
 async function refusalOf(request: () => Promise<unknown>): Promise<string | undefined> {
   try {
     await request()
+    return undefined
   } catch (error) {
     if (error instanceof AppError) return error.code
     throw error
@@ -137,10 +142,17 @@ const send = (
 ) =>
   retryOnTokenExpired(
     () =>
-      uploadApiBytes(apiAccess.client, apiBaseUrl(apiAccess), method, `${serverPath}/${id}`, serverToken(apiAccess), {
-        bytes,
-        ...(bytes && { contentType: imageType(bytes), timeoutMs: UPLOAD_TIMEOUT_MS }),
-      }),
+      uploadApiBytes(
+        apiAccess.client,
+        apiBaseUrl(apiAccess),
+        method,
+        `${serverPath}/${id}`,
+        serverToken(apiAccess),
+        {
+          bytes,
+          ...(bytes && { contentType: imageType(bytes), timeoutMs: UPLOAD_TIMEOUT_MS }),
+        },
+      ),
     apiAccess,
   )
 

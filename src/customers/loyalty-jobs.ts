@@ -15,7 +15,7 @@ const LAST_RUN = 'crm.daily'
 const BIRTHDAY_PASS_MS = 10 * 60 * 1000
 const lastBirthdayPass = new WeakMap<AppDatabase, number>()
 
-/** After a staff sign-in: everything once a day, and in between the birthdays, which may just have arrived. */
+/** While somebody is signed in: everything once a day, and in between the birthdays, which may just have arrived. */
 export function runDailyLoyaltyJobIfDue(context: ServiceContext): void {
   const now = appClock()
   if (runDailyLoyaltyMaintenance(context, now)) return

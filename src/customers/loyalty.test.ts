@@ -13,7 +13,7 @@ import { pickTier, recomputeCustomerTier } from './loyalty-tiers'
 const clock = setAppClock(() => new Date())
 afterEach(() => void setAppClock(clock))
 
-/** A phone on which an officer signs in on the given days. */
+/** A phone on which an officer works on the given days. */
 function phone(settings?: object) {
   const db = memoryDatabase()
   if (settings) putSetting(db, 'loyalty', settings, '')
@@ -25,7 +25,7 @@ function phone(settings?: object) {
     customer(id: string, row: Partial<NewRow<'customers'>> = {}) {
       insertRow(db, 'customers', { id, name: id, created_at: id, updated_at: id, ...row })
     },
-    signIn(at: string) {
+    work(at: string) {
       setAppClock(() => new Date(at.includes('T') ? at : `${at}T09:00`))
       runDailyLoyaltyJobIfDue(context)
     },
@@ -133,7 +133,7 @@ test('old points expire once, however many phones look, and what was spent count
       ['3', 'a', '2025-03-05', -30],
     ] as const)
       insertRow(one.db, 'loyalty_ledger', { id, customer_id, at, points, ...entry })
-    one.signIn('2025-03-10')
+    one.work('2025-03-10')
     return one
   })
   const [here, there] = phones.map(one => one.ledger().slice(3))
@@ -147,7 +147,7 @@ test('old points expire once, however many phones look, and what was spent count
   ])
   expect(there[0].id).toBe(here[0].id)
 
-  phones[0].signIn('2025-03-11')
+  phones[0].work('2025-03-11')
   expect(phones[0].ledger()).toHaveLength(4)
 })
 
@@ -159,7 +159,7 @@ test('members get a present around their birthday, once a year and the same on e
     one.customer('early', { birth_date: '2000-03-10' })
     one.customer('late', { birth_date: '2000-03-09' })
     one.customer('slashed', { birth_date: '10/03/2000' })
-    one.signIn('2025-03-16')
+    one.work('2025-03-16')
     return one
   })
   expect(here.ledger()).toMatchObject([
@@ -190,20 +190,20 @@ test.each([
 ])('a birthday counts %s', (_, birth_date, day, year) => {
   const one = phone({ enabled: true, tiers: [{ ...everybody, birthdayPoints: 5 }] })
   one.customer('a', { birth_date })
-  one.signIn(day)
+  one.work(day)
   expect(one.ledger().map(entry => entry.ref_id)).toEqual([year])
 })
 
 test('after the daily pass, birthdays are looked at every ten minutes', () => {
   const one = phone({ enabled: true, tiers: [{ ...everybody, birthdayPoints: 5 }] })
-  one.signIn('2025-03-10T08:00')
+  one.work('2025-03-10T08:00')
   expect(getSetting(one.db, 'crm.daily')).toEqual({ lastRun: '2025-03-10' })
   const arrives = (id: string) => one.customer(id, { birth_date: '2000-03-10', tier: 'GOLD' })
   arrives('a')
-  one.signIn('2025-03-10T08:01')
+  one.work('2025-03-10T08:01')
   arrives('b')
-  one.signIn('2025-03-10T08:10')
+  one.work('2025-03-10T08:10')
   expect(one.ledger()).toHaveLength(1)
-  one.signIn('2025-03-10T08:11')
+  one.work('2025-03-10T08:11')
   expect(one.ledger()).toHaveLength(2)
 })

@@ -1,7 +1,9 @@
 import CssBaseline from '@mui/material/CssBaseline'
 import { ThemeProvider } from '@mui/material/styles'
-import type { ReactNode } from 'react'
-import { LongWork, type Progress } from './long-work'
+import { type ReactNode, useEffect } from 'react'
+import type { Progress } from '../app/messages'
+import { keepFieldInView } from './fields/field-in-view'
+import { LongWork } from './long-work'
 import { MessageBar } from './message-bar'
 import { PageStack } from './stack'
 import { buildAppTheme } from './theme'
@@ -18,6 +20,7 @@ interface AppFrameProps {
 
 /** What stands around every page: colours, the stack, messages and the progress of long work. */
 export function AppFrame({ pagesKey, progress, theme = appTheme, children }: AppFrameProps) {
+  useEffect(keepFieldInView, [])
   return (
     <ThemeProvider theme={theme}>
       <CssBaseline />

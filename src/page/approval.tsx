@@ -1,14 +1,9 @@
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import type { ApprovalCredentials } from '../access/approvals'
 import { DialogFrame } from './dialog-frame'
 import { PinField, TextField } from './fields/text-field'
 import { type Close, push } from './stack'
-
-/** What a second officer types on the same phone to consent. The PIN is passed on as typed. */
-export interface ApprovalCredentials {
-  username: string
-  pin: string
-}
 
 export const noCredentials: ApprovalCredentials = { username: '', pin: '' }
 

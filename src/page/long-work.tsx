@@ -2,13 +2,9 @@ import Dialog from '@mui/material/Dialog'
 import LinearProgress from '@mui/material/LinearProgress'
 import { keyframes } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
+import type { Progress } from '../app/messages'
 import { formatGroupedInt } from '../shared/money'
 import { tabularFigures } from './theme'
-
-export interface Progress {
-  done: number
-  total: number
-}
 
 const appear = keyframes`from { opacity: 0 }`
 

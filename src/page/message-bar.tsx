@@ -87,13 +87,13 @@ function BarAction({ message }: { message: Message }) {
   return report ? offer('Laporkan', report) : null
 }
 
-/** Moves the bar above main action, floating button or PIN pad, also when they change while it is up. */
+/** Moves the bar away from main action, floating button or PIN pad, also when they change while it is up. */
 function useFreePlace(place: RefObject<HTMLElement | null>, message: Message | undefined) {
   useLayoutEffect(() => {
     if (!message) return
     const move = () => {
       const element = place.current
-      if (element) element.style.bottom = `${freeHeight(element.offsetHeight)}px`
+      if (element) Object.assign(element.style, freePlace(element.offsetHeight))
     }
     move()
     const watching = setInterval(move, 200)
@@ -101,13 +101,18 @@ function useFreePlace(place: RefObject<HTMLElement | null>, message: Message | u
   }, [place, message])
 }
 
-/** How far from the lower edge something of this height covers nothing that must stay in view. */
-function freeHeight(height: number) {
+/** Where something of this height covers nothing that must stay in view: above it, or beside what fills a half. */
+function freePlace(height: number) {
   const kept = [...document.querySelectorAll('[data-keep-in-view]')]
     .filter(element => !element.closest('[inert]'))
     .map(element => element.getBoundingClientRect())
     .sort((one, other) => other.bottom - one.bottom)
   let bottom = window.innerHeight
-  for (const area of kept) if (area.top < bottom && area.bottom > bottom - height) bottom = area.top
-  return window.innerHeight - bottom
+  let right = window.innerWidth
+  for (const area of kept) {
+    if (area.top >= bottom || area.bottom <= bottom - height) continue
+    if (area.top >= height) bottom = area.top
+    else if (area.left > window.innerWidth / 3) right = area.left
+  }
+  return { bottom: `${window.innerHeight - bottom}px`, right: `${window.innerWidth - right}px` }
 }

@@ -59,3 +59,9 @@ export function useUndoBar() {
 export const useCurrentMessage = () => useSyncExternalStore(queue.watch, queue.current)
 
 export const endMessage = queue.end
+
+/** Takes away what speaks of something that the person has just left. */
+export function hideMessage() {
+  const shown = queue.current()
+  if (shown) queue.end(shown, 'withdrawn')
+}

@@ -39,7 +39,7 @@ export const pickFromList = (props: PickProps) =>
         <ListRow
           title={label}
           {...option}
-          trailing={false}
+          trailing={null}
           onClick={() => close(value)}
           testId={props.testId && `${props.testId}-${value}`}
         />

@@ -25,7 +25,7 @@ export function chooseFromSheet<Value>(
     <SheetFrame title={title} {...options} onClose={close}>
       <RowGroup>
         {actions.map(({ value, label, ...row }) => (
-          <ListRow key={label} {...row} title={label} trailing={false} onClick={() => close(value)} />
+          <ListRow key={label} {...row} title={label} trailing={null} onClick={() => close(value)} />
         ))}
       </RowGroup>
     </SheetFrame>

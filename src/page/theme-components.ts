@@ -62,7 +62,14 @@ export const componentLook: Components<Theme> = {
     },
   },
   MuiTextField: { defaultProps: { fullWidth: true } },
-  MuiInputBase: { styleOverrides: { input: { '&::placeholder': { opacity: 0.6 } } } },
+  MuiInputBase: {
+    styleOverrides: {
+      input: {
+        '&::placeholder': { opacity: 0.6 },
+        scrollMargin: '56px 0 48px', // a field that comes into view brings its label and its note
+      },
+    },
+  },
   MuiOutlinedInput: {
     styleOverrides: {
       notchedOutline: ({ theme }) => ({ borderColor: theme.vars!.palette.outline }),

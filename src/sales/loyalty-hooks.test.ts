@@ -56,7 +56,7 @@ test('refunds take back the share of what came back, never more than was earned'
   const refund = (qtyMilli: number) => {
     const lines = [{ saleItemId, qtyMilli, restock: false }]
     refundSale(shop.context, {
-      idempotencyKey: `retur-${qtyMilli}`,
+      idempotencyKey: `retur-no-${qtyMilli}`,
       saleId: sale.id,
       lines,
       method: 'CASH',

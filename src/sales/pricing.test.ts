@@ -131,3 +131,25 @@ test('a tier’s discount is for goods, not for dues', async () => {
   expect(promotionsOf('fee:1', friend)).toEqual([undefined, undefined])
   expect(promotionsOf('goods')).toEqual([undefined, undefined])
 })
+
+test('options such as an extra shot raise the price, where a group sells food', async () => {
+  const { db, context, soap } = await aSoapShop()
+  execute(db, 'CREATE TABLE modifier_groups (id, name)')
+  execute(
+    db,
+    'CREATE TABLE modifier_options (id, group_id, name, price_delta, component_variant_id, component_qty_milli, deleted_at)',
+  )
+  execute(db, "INSERT INTO modifier_groups VALUES ('g', 'Wangi')")
+  execute(db, "INSERT INTO modifier_options VALUES ('o', 'g', 'Melati', 50, NULL, 0, NULL)")
+  const tables = [...db.contract.tables, { ...db.contract.tables[0], name: 'modifier_options' as never }]
+  const kitchen = { ...context, db: { ...db, contract: { ...db.contract, tables } } }
+  const line = { key: 'a', variantId: soap, qtyMilli: 2000, modifierOptionIds: ['o', 'o'] }
+  expect(priceCart(kitchen, [line])).toMatchObject({
+    grandTotal: 2000,
+    lines: [{ unitPrice: 1000, modifiers: [{ groupName: 'Wangi', name: 'Melati' }, { optionId: 'o' }] }],
+  })
+  expect(priceCart(kitchen, [{ ...line, modifierTotal: 5 }]).lines[0]).toMatchObject({
+    unitPrice: 905,
+    modifiers: [],
+  })
+})

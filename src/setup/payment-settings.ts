@@ -107,11 +107,15 @@ function checkAccounts(accounts: readonly TransferAccount[]): TransferAccount[] 
   return accounts.map(account => {
     const bank = account.bank.trim()
     const number = account.number.trim()
-    if (bank === '') throw new AppError('VALIDATION', 'Nama bank wajib diisi')
-    if (number === '') throw new AppError('VALIDATION', 'Nomor rekening wajib diisi')
+    if (bank === '') throw newAccountFault('bank', 'Nama bank wajib diisi')
+    if (number === '') throw newAccountFault('number', 'Nomor rekening wajib diisi')
     return { bank, number, holder: account.holder.trim() }
   })
 }
+
+/** Names the field, so that the form can point at it. */
+const newAccountFault = (field: keyof TransferAccount, message: string) =>
+  new AppError('VALIDATION', message, undefined, { [field]: message })
 
 const isSameAccount = (a: TransferAccount, b: TransferAccount) =>
   a.bank === b.bank && a.number === b.number && a.holder === b.holder

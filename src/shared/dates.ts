@@ -65,7 +65,8 @@ export function addDays(date: Date, days: number): Date {
 }
 
 /** The same for a day as text. */
-export const addDaysToKey = (day: string, days: number): string => formatIsoDate(addDays(parseIsoDate(day), days))
+export const addDaysToKey = (day: string, days: number): string =>
+  formatIsoDate(addDays(parseIsoDate(day), days))
 
 export function daysBetween(from: Date, to: Date): number {
   return (to.getTime() - from.getTime()) / 86_400_000

@@ -3,6 +3,7 @@ import { insertScheduleTermsVersion, type ScheduleTerms } from '../billing/sched
 import { insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
 
 export interface BilledHouse {
   code: string
@@ -49,7 +50,7 @@ export function aBilledHouse(context: ServiceContext, house: BilledHouse): strin
     `${startOn.slice(0, 7)}-01`,
     { ...terms, fees: priced, relief },
     null,
-    startOn,
+    nowIso(),
   )
   return member.id
 }

@@ -1,6 +1,6 @@
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
-import { type BalanceSums, add } from '../closings/balance-sums'
+import { add, type BalanceSums } from '../closings/balance-sums'
 import type { FundShare } from './cash-book-entries'
 
 /** One fund's share of a sale or an expense, as the cash book reads it. */
@@ -8,6 +8,8 @@ export interface FundLink extends FundShare {
   feeCode: string | null
   at: string
 }
+
+export type FundLinks = ReturnType<typeof readFundLinks>
 
 /** All shares in the order of their writing. Funds of other locations don't count, those out of use do. */
 export function readFundLinks(db: AppDatabase) {
@@ -35,7 +37,8 @@ export function readFundLinks(db: AppDatabase) {
   return { ofSale, ofExpense, importedFunds, openingByFund }
 }
 
-function append<V>(lists: Map<string, V[]>, key: string, value: V): void {
+/** Adds a value to the list under its key. */
+export function append<V>(lists: Map<string, V[]>, key: string, value: V): void {
   const list = lists.get(key)
   if (list) list.push(value)
   else lists.set(key, [value])

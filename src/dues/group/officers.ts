@@ -49,11 +49,9 @@ const positionOrder = ({ position }: OfficerRecord): number =>
   officerPositions.findIndex(({ code }) => code === position)
 
 export function getOfficer(db: AppDatabase, id: string): OfficerRecord {
-  const row = queryOne<OfficerRow>(
-    db,
-    'SELECT * FROM vivov_officers WHERE id = ? AND deleted_at IS NULL',
-    [id],
-  )
+  const row = queryOne<OfficerRow>(db, 'SELECT * FROM vivov_officers WHERE id = ? AND deleted_at IS NULL', [
+    id,
+  ])
   if (!row) throw newNotFoundError('Pengurus')
   return officerFromRow(row)
 }

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, execute, inTransaction, insertRow, queryAll } from '../../core/database'
+import { type AppDatabase, execute, insertRow, inTransaction, queryAll } from '../../core/database'
 import { newId } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -68,8 +68,7 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
   inTransaction(db, () => {
     const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
-    if (customerId === member.customerId)
-      throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+    if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
     setMainContact(db, member, customerId)
     insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
       entityId: memberId,
@@ -138,7 +137,8 @@ export const findOrCreateContactCustomer = (
   name: string,
   phone: string | undefined,
 ): string =>
-  (phone && findCustomerByPhone(context, phone)?.id) || createCustomer(context, { name, phone: phone ?? null })
+  (phone && findCustomerByPhone(context, phone)?.id) ||
+  createCustomer(context, { name, phone: phone ?? null })
 
 /** None when nothing was typed. */
 export function normalizeMemberPhone(typed: string | null | undefined): string | undefined {

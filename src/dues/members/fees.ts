@@ -1,12 +1,20 @@
 import { refreshMemberScheduleTerms } from '../../billing/member-terms'
 import type { FeeCycle } from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import {
+  type AppDatabase,
+  insertRow,
+  inTransaction,
+  queryAll,
+  queryOne,
+  updateRows,
+} from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { trimToNull } from '../../shared/text'
@@ -64,6 +72,13 @@ const feeEntryFromRow = (row: FeeRow): FeeCatalogEntry => ({
   startPeriod: row.start_period,
   active: row.active === 1,
 })
+
+/** "Tiap 3 bulan", "Tiap tahun bulan Juli" */
+export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalogEntry): string {
+  if (months?.length) return `Tiap tahun bulan ${months.map(month => monthNames[month - 1]).join(', ')}`
+  if (every_months === 12) return 'Tiap tahun'
+  return every_months === 1 ? 'Tiap bulan' : `Tiap ${every_months} bulan`
+}
 
 /** What a member of the class pays each month; fees of longer cycles aren't counted. */
 export const monthlyDuesOf = (fees: readonly FeeCatalogEntry[], classId: string): number =>
@@ -139,7 +154,9 @@ const isWholeWithin = (value: number, least: number, most: number) =>
   Number.isInteger(value) && value >= least && value <= most
 
 function requireFeeRow(db: AppDatabase, id: string): FeeRow {
-  const row = queryOne<FeeRow>(db, 'SELECT * FROM vivov_fee_catalog WHERE id = ? AND deleted_at IS NULL', [id])
+  const row = queryOne<FeeRow>(db, 'SELECT * FROM vivov_fee_catalog WHERE id = ? AND deleted_at IS NULL', [
+    id,
+  ])
   if (!row) throw newNotFoundError('Jenis vivov')
   return row
 }

@@ -1,7 +1,7 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newInvalidError } from '../../shared/errors'
-import { occupancy as occupancies, type Occupancy } from '../../shared/labels/members'
+import { type Occupancy, occupancy as occupancies } from '../../shared/labels/members'
 import { rejectNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { getMemberClass } from './classes'

@@ -32,11 +32,11 @@ export function endMember(
       'UPDATE vivov_members SET status = ?, left_on = ?, occupancy = ?, updated_at = ?, version = version + 1 WHERE id = ?',
       [status, leftOn, occupancy, now, memberId],
     )
-    execute(
-      db,
-      'UPDATE bill_schedules SET end_on = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [periodDateRange(leftOn.slice(0, 7)).last, now, member.scheduleId],
-    )
+    execute(db, 'UPDATE bill_schedules SET end_on = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
+      periodDateRange(leftOn.slice(0, 7)).last,
+      now,
+      member.scheduleId,
+    ])
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
       entityId: memberId,
       after: { status, leftOn },
@@ -66,11 +66,10 @@ export function reactivateMember(context: ServiceContext, memberId: string): voi
 
 function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string, now: string): void {
   const { db } = context
-  execute(
-    db,
-    'UPDATE bill_schedules SET end_on = NULL, updated_at = ?, version = version + 1 WHERE id = ?',
-    [now, scheduleId],
-  )
+  execute(db, 'UPDATE bill_schedules SET end_on = NULL, updated_at = ?, version = version + 1 WHERE id = ?', [
+    now,
+    scheduleId,
+  ])
   const nextMonth = nextMonthKey(todayKeyInZone(db).slice(0, 7))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
   if (firstFree < nextMonth) {

@@ -1,8 +1,9 @@
+import { shownName } from '../../billing/dues-invoices'
+import { maskText } from '../../core/audit-log'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
-import type { ServiceContext } from '../../core/service-context'
-import { maskText } from '../../core/audit-log'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { newNotFoundError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { MemberStatus, Occupancy } from '../../shared/labels/members'
@@ -88,8 +89,19 @@ export const listMemberBlocks = (db: AppDatabase): string[] =>
 export const defaultFirstBilledMonth = (db: AppDatabase): string =>
   nextMonthKey(todayKeyInZone(db).slice(0, 7))
 
+export const canSeeNames = (context: ServiceContext): boolean =>
+  hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+
+/** The contact's name as this officer may see it. */
+export const shownContactName = (context: ServiceContext, { code, contactName }: VivovMember): string =>
+  canSeeNames(context) ? shownName(code, contactName) : ''
+
 /** The number as this officer may see it. */
-export const shownPhone = (context: ServiceContext, phone: string | null, block: string | null): string | null =>
+export const shownPhone = (
+  context: ServiceContext,
+  phone: string | null,
+  block: string | null,
+): string | null =>
   phone && !canAccessMemberBlock(context, block, { contact: true }) ? maskText(phone) : phone
 
 export const memberFromRow = (row: MemberRow): VivovMember => ({

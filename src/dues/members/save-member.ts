@@ -1,16 +1,20 @@
-import { duesDueDay, composeMemberScheduleTerms } from '../../billing/member-terms'
 import { requireBillingAppRight } from '../../billing/bill-apps'
 import { defaultPayerName } from '../../billing/dues-invoices'
+import { composeMemberScheduleTerms, duesDueDay } from '../../billing/member-terms'
 import { isMonthPeriodCode } from '../../billing/period-labels'
-import { insertScheduleTermsVersion, type ScheduleTerms, validateScheduleTerms } from '../../billing/schedule-terms'
+import {
+  insertScheduleTermsVersion,
+  type ScheduleTerms,
+  validateScheduleTerms,
+} from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { inTransaction, insertRow } from '../../core/database'
+import { insertRow, inTransaction } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { newInvalidError } from '../../shared/errors'
 import { padTwo } from '../../shared/dates'
+import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
 import { currentGroupKind, currentMemberKind } from '../group/group-kind'
@@ -19,7 +23,15 @@ import { todayKeyInZone } from '../group/settings'
 import { defaultClassFor, seedDefaultMemberClasses } from './classes'
 import { findOrCreateContactCustomer, normalizeMemberPhone, startContactPeriod } from './contacts'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
-import { checkBillTo, checkClass, checkHouseCode, checkNote, checkOccupancy, type MemberDraft, requireFreeCode } from './member-draft'
+import {
+  checkBillTo,
+  checkClass,
+  checkHouseCode,
+  checkNote,
+  checkOccupancy,
+  type MemberDraft,
+  requireFreeCode,
+} from './member-draft'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300
@@ -74,7 +86,14 @@ export function saveVivovMember(context: ServiceContext, draft: MemberDraft, pre
       occupancy,
       customer_id: customerId,
       bill_to: billTo,
-      schedule_id: createMemberSchedule(context, { customerId, locationId, code, memberId: id, startOn, terms }),
+      schedule_id: createMemberSchedule(context, {
+        customerId,
+        locationId,
+        code,
+        memberId: id,
+        startOn,
+        terms,
+      }),
       joined_on: joinedOn,
       track_code: newLinkCode(),
       note,

@@ -10,7 +10,15 @@ import { newInvalidError } from '../../shared/errors'
 import { trimToNull } from '../../shared/text'
 import { normalizeMemberPhone, setMainContact } from './contacts'
 import { splitHouseCode } from './member-codes'
-import { checkBillTo, checkClass, checkHouseCode, checkNote, checkOccupancy, type MemberDraft, requireFreeCode } from './member-draft'
+import {
+  checkBillTo,
+  checkClass,
+  checkHouseCode,
+  checkNote,
+  checkOccupancy,
+  type MemberDraft,
+  requireFreeCode,
+} from './member-draft'
 import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
 
 /** Keeps the contact, the numbers of the bills and what is billed in step with the member. */

@@ -15,6 +15,8 @@ interface ListRowProps {
   title: string
   /** At most two lines; the rest is cut. */
   detail?: string
+  /** For rows that explain themselves to a newcomer: the detail takes the lines it needs. */
+  wholeDetail?: boolean
   /** Already written out, with its sign: "+Rp150.000". */
   amount?: string
   amountTone?: 'success' | 'error'
@@ -37,7 +39,7 @@ export function ListRow(props: ListRowProps) {
       {props.leading ?? (icon && <RowBadge tone={props.iconTone}>{icon}</RowBadge>)}
       <Texts>
         {title}
-        {detail && <Detail>{detail}</Detail>}
+        {detail && <Detail data-whole={props.wholeDetail}>{detail}</Detail>}
       </Texts>
       {amount && <Amount data-tone={props.amountTone}>{amount}</Amount>}
       {trailing}
@@ -100,6 +102,7 @@ const Detail = styled('span')(({ theme }) => ({
   WebkitLineClamp: 2,
   overflow: 'hidden',
   color: theme.vars!.palette.text.secondary,
+  '&[data-whole=true]': { display: 'block' },
 }))
 
 const Amount = styled('span')(({ theme }) => ({

@@ -34,13 +34,16 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
     kind: initialKind ?? groupKindPicker.defaultKind,
   })
   const [accepted, setAccepted] = useState(false)
-  const faults = useFormFaults<NewGroupFaults>()
-  const create = useAction('setup', 'create', { failed: faults.take })
+  const { faults, take, forget } = useFormFaults<NewGroupFaults>()
+  const create = useAction('setup', 'create', { failed: take })
 
   const field = (name: keyof NewGroupForm) => ({
     value: form[name],
-    onChange: (value: string) => setForm({ ...form, [name]: value }),
-    error: faults.faults[name],
+    onChange: (value: string) => {
+      setForm({ ...form, [name]: value })
+      forget(name)
+    },
+    error: faults[name],
     testId: `setup-${name}`,
   })
   const submit = (event: FormEvent) => {
@@ -51,7 +54,6 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
     <PageFrame title="Buat toko baru" maxWidth={760}>
       <Box
         component="form"
-        ref={faults.form}
         onSubmit={submit}
         noValidate
         sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}

@@ -17,7 +17,7 @@ const roundings = [
 ]
 
 /** What the group says of itself on receipts, and its rules for taxes and discounts. */
-export function StoreProfileScreen({ close }: { close: Close }) {
+export function StoreProfileScreen({ close }: { close: Close<void> }) {
   const profile = useAnswer('setup', 'profile')
   const save = useAction('setup', 'saveProfile', { done: 'Profil disimpan', then: () => close() })
   const [form, setForm] = useState({

@@ -34,7 +34,7 @@ export function WelcomeScreen() {
           </MainAction>
           <RowGroup>
             {otherBeginnings.map(({ Screen, ...row }) => (
-              <ListRow key={row.title} {...row} onClick={() => push(() => <Screen />)} />
+              <ListRow key={row.title} {...row} wholeDetail onClick={() => push(() => <Screen />)} />
             ))}
           </RowGroup>
         </Box>
@@ -75,4 +75,5 @@ const Brand = styled('div')({
   justifyContent: 'center',
   gap: 8,
   textAlign: 'center',
+  textWrap: 'balance',
 })

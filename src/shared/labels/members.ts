@@ -23,7 +23,10 @@ export const statusStyles = [
   { code: 'DI_MUKA', label: 'Dibayar di muka' },
   { code: 'KOSONG', label: 'Rumah kosong' },
   { code: 'KERINGANAN', label: 'Keringanan' },
+  { code: 'NONE', label: 'Belum ditagih' },
 ] as const
+
+export type BoardStatus = (typeof statusStyles)[number]['code']
 
 /** Why a line of a pasted list can't be saved as it stands. */
 export const pasteProblems = [

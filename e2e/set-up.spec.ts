@@ -1,0 +1,86 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createGroup, fillGroupForm, goOffline, owner, signIn } from './steps'
+
+const openSettings = (page: Page) => page.getByTestId('home-settings').click()
+
+test('a treasurer sets up the group and comes back to it, without a network', async ({
+  page: first,
+  context,
+}) => {
+  await goOffline(first)
+  await first.getByTestId('welcome-create').click()
+  const create = first.getByTestId('setup-create')
+  await expect(create).toBeDisabled()
+  await first.getByTestId('terms-accept-box').check()
+
+  const faults = [
+    { field: 'name', wrong: ' ', fault: 'Wajib diisi', right: 'RT 05 Melati' },
+    { field: 'ownerName', wrong: '', fault: 'Wajib diisi', right: 'Sari' },
+    {
+      field: 'username',
+      wrong: 'sari!',
+      fault: 'Username 3–32 karakter (huruf kecil, angka, . _ -)',
+      right: owner.username,
+    },
+    { field: 'pin', wrong: '123', fault: 'PIN harus 4–8 digit angka', right: owner.pin },
+    { field: 'pinAgain', wrong: '321', fault: 'PIN tidak sama', right: owner.pin },
+    { field: 'ownerPhone', wrong: '7', fault: 'No. HP tidak valid (contoh: 0812-3456-7890)', right: '' },
+  ]
+  const fill = (which: 'wrong' | 'right') =>
+    fillGroupForm(first, Object.fromEntries(faults.map(fault => [fault.field, fault[which]])))
+  await fill('wrong')
+  await create.click()
+  for (const { field, fault } of faults)
+    await expect(first.getByTestId(`setup-${field}`)).toHaveAccessibleDescription(fault)
+  await expect(first.getByTestId('setup-name')).toBeFocused()
+  await fill('right')
+  await create.click()
+  await expect(first.getByRole('heading', { name: 'RT 05 Melati' })).toBeVisible()
+  await first.close()
+
+  const page = await context.newPage()
+  await page.goto('/')
+  await signIn(page, owner.username, owner.pin)
+  await openSettings(page)
+
+  await page.getByTestId('settings-profile').click()
+  await page.getByTestId('profile-name').fill('RT 05 Kenanga')
+  await page.getByTestId('profile-save').click()
+  await expect(page.getByText('Profil disimpan')).toBeVisible()
+
+  await page.getByTestId('settings-payments').click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('pay-qris-pick').click()
+  await (await chooser).setFiles('public/icon-192.png')
+  const picture = page.getByRole('img', { name: 'Gambar QRIS' })
+  await expect(picture).toHaveJSProperty('naturalWidth', 192)
+  await page.goBack()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: 'RT 05 Kenanga' })).toBeVisible()
+  await openSettings(page)
+  await page.getByTestId('settings-payments').click()
+  await expect(picture).toHaveJSProperty('naturalWidth', 192)
+})
+
+test('on a small phone the keyboard never hides the field in use', async ({ page }) => {
+  const openKeyboard = () => page.setViewportSize({ width: 360, height: 340 })
+  const closeKeyboard = () => page.setViewportSize({ width: 360, height: 640 })
+  await page.goto('/')
+  await page.getByTestId('welcome-create').click()
+  for (const field of ['name', 'phone', 'username', 'pinAgain', 'ownerPhone']) {
+    await closeKeyboard()
+    const input = page.getByTestId(`setup-${field}`)
+    await input.click()
+    await openKeyboard()
+    await expect(input).toBeInViewport({ ratio: 1 })
+  }
+})
+
+test('locking hands the phone to the next officer', async ({ page }) => {
+  await createGroup(page)
+  await openSettings(page)
+  await page.goBack()
+  await page.getByTestId('home-menu').click()
+  await page.getByTestId('home-menu-lock').click()
+  await signIn(page, owner.username, owner.pin)
+})

@@ -1,0 +1,38 @@
+import Typography from '@mui/material/Typography'
+import { useAnswer } from '../../page/door'
+import { PageFrame } from '../../page/frame'
+import { hideMessage } from '../../page/messages'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+import { push } from '../../page/stack'
+import { PinEntryPage } from './pin-entry-page'
+
+/** Who works on this phone now? Shown whenever nobody is signed in. */
+export function StaffLoginScreen() {
+  const { groupName, officers } = useAnswer('access', 'signInPage')
+  const pick = (username: string) => {
+    hideMessage() // "PIN salah" was said to somebody else
+    push(close => <PinEntryPage username={username} close={close} />)
+  }
+  return (
+    <PageFrame title={groupName} maxWidth={520}>
+      <Typography variant="h5" component="h2">
+        Siapa yang bertugas?
+      </Typography>
+      {officers.length > 0 && (
+        <RowGroup>
+          {officers.map(({ name, username }) => (
+            <ListRow
+              key={username}
+              icon={name[0].toUpperCase()}
+              title={name}
+              detail={username}
+              onClick={() => pick(username)}
+              testId={`officer-${username}`}
+            />
+          ))}
+        </RowGroup>
+      )}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,64 @@
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { newNotFoundError } from '../../shared/errors'
+import type { ReliefStatus } from '../../shared/labels/community'
+import { formatRupiah } from '../../shared/money'
+
+/** How a relief lowers a fee: the whole of it, an amount each month, or a share. */
+export type ReliefForm = 'FREE' | 'AMOUNT' | 'PERCENT'
+
+export interface VivovRelief {
+  id: string
+  memberId: string
+  memberCode: string
+  /** Empty while nobody is known to the group. */
+  contactName: string
+  feeCode: string
+  feeLabel: string
+  form: ReliefForm
+  amount: number
+  /** In hundredths of a percent, for a share. */
+  bps: number | null
+  fromPeriod: string | null
+  /** None until somebody ends it. */
+  untilPeriod: string | null
+  reason: string
+  requestedBy: string | null
+  approvedBy: string | null
+  status: ReliefStatus
+}
+
+const SELECT = `SELECT r.id, r.member_id AS memberId, m.code AS memberCode, coalesce(c.name, '') AS contactName,
+    r.fee_code AS feeCode, coalesce(f.label, r.fee_code) AS feeLabel, r.mode AS form, r.amount_idr AS amount, r.bps,
+    r.from_period AS fromPeriod, r.until_period AS untilPeriod, r.reason, r.requested_by AS requestedBy,
+    r.approved_by AS approvedBy, r.status
+  FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id LEFT JOIN customers c ON c.id = m.customer_id
+    LEFT JOIN vivov_fee_catalog f ON f.code = r.fee_code AND f.location_id = m.location_id AND f.deleted_at IS NULL
+  WHERE r.deleted_at IS NULL`
+
+/** Those that wait for the chair first, then the newest. */
+export const listVivovReliefs = (
+  db: AppDatabase,
+  { memberId, status }: { memberId?: string; status?: ReliefStatus } = {},
+): VivovRelief[] =>
+  queryAll(
+    db,
+    `${SELECT} AND r.member_id = coalesce(?, r.member_id) AND r.status = coalesce(?, r.status)
+     ORDER BY r.status <> 'MENUNGGU', r.created_at DESC`,
+    [memberId ?? null, status ?? null],
+  )
+
+export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
+  const relief = queryOne<VivovRelief>(db, `${SELECT} AND r.id = ?`, [id])
+  if (!relief) throw newNotFoundError('Keringanan')
+  return relief
+}
+
+/** "Potongan 12,50% Keamanan" */
+export function reliefLabel({ form, amount, bps, feeLabel }: VivovRelief): string {
+  const fee = feeLabel.slice(0, 1).toUpperCase() + feeLabel.slice(1)
+  if (form === 'FREE') return `Bebas ${fee}`
+  return `Potongan ${form === 'PERCENT' ? percentFromBps(bps ?? 0) : formatRupiah(amount)} ${fee}`
+}
+
+const percentFromBps = (bps: number): string =>
+  `${(bps / 100).toFixed(bps % 100 === 0 ? 0 : 2).replace('.', ',')}%`

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { execute, insertRow, queryAll } from '../../core/database'
+import { setManagedOutlet } from '../../core/device-location'
+import { aGroup, moveClock } from '../../testing/group'
+import { listBookCashAccounts } from '../cashbook/funds'
+import { listFeeCatalog } from '../members/fees'
+import { runVivovSetup } from './first-setup'
+import { loadDuesSettings, saveDuesSettings } from './settings'
+
+const neighbourhood = {
+  address: ' Jl. Melati ',
+  area: '',
+  fees: [
+    { code: 'keamanan', prices: { DIHUNI: 50_000 } },
+    { code: 'sampah', prices: { DIHUNI: 25_000 } },
+    { code: 'kas', prices: { DIHUNI: 10_000 } },
+  ],
+  houses: [{ block: 'a', first: 1, last: 10 }],
+  startMonth: '2026-11',
+}
+
+test('a new neighbourhood has its first bills on the first of the month', async () => {
+  const { db, context } = await aGroup()
+  moveClock('2026-10-05')
+  expect(runVivovSetup(context, neighbourhood)).toHaveLength(10)
+  moveClock('2026-10-31')
+  expect(generateDueDuesInvoices(context)).toEqual([])
+  moveClock('2026-11-01')
+  expect(generateDueDuesInvoices(context)).toHaveLength(10)
+  const bills = queryAll(db, 'SELECT DISTINCT status, due_on, subtotal_idr AS total FROM bill_invoices')
+  expect(bills).toEqual([{ status: 'DRAFT', due_on: '2026-11-10', total: 85_000 }])
+})
+
+test('run again, it writes the chosen fees anew and adds what is missing, or nothing at all', async () => {
+  const { db, context, as } = await aGroup()
+  const fees = () =>
+    listFeeCatalog(db).map(({ code, active, prices }) => [code, active, Object.values(prices)])
+  runVivovSetup(context, { ...neighbourhood, dueDay: 5 })
+  execute(db, 'UPDATE vivov_fee_catalog SET deleted_at = updated_at, active = 0')
+  const [keamanan] = neighbourhood.fees
+  const again = { ...neighbourhood, address: '', houses: [], fees: [{ ...keamanan, prices: { DIHUNI: 1 } }] }
+  runVivovSetup(context, again)
+  expect(fees()).toEqual([['keamanan', true, [1]]])
+
+  const refused = (changes: object) => () => runVivovSetup(context, { ...neighbourhood, ...changes })
+  expect(refused({})).toThrow('Semua rumah ini sudah terdaftar')
+  expect(refused({ fees: [{ code: 'donatur', prices: {} }] })).toThrow('Templat vivov donatur tidak dikenal')
+  expect(refused({ dueDay: 29 })).toThrow('Jatuh tempo dari tanggal 1 sampai 28')
+  expect(() => runVivovSetup(as('PETUGAS'), again)).toThrow('tidak memiliki akses')
+  expect(fees()).toEqual([['keamanan', true, [1]]])
+  expect(loadDuesSettings(db)).toMatchObject({ address: 'Jl. Melati', dueDay: 5 })
+  expect(listBookCashAccounts(db).map(({ name }) => name)).toEqual(['Tunai Bendahara', 'Rekening kelompok'])
+})
+
+test('the arisan of a group is set up without touching the group', async () => {
+  const { db, context } = await aGroup()
+  insertRow(db, 'locations', { id: 'arisan', name: 'Arisan', created_at: '', updated_at: '' })
+  saveDuesSettings(db, { arisanGroup: { id: 'arisan' } })
+  setManagedOutlet(db, 'arisan')
+  expect(runVivovSetup(context, { ...neighbourhood, fees: [], dueDay: 5 })).toEqual([])
+  const { arisanGroup, setUpAt, address, dueDay } = loadDuesSettings(db)
+  expect(arisanGroup).toEqual({ id: 'arisan', setUpAt: expect.any(String) })
+  expect([setUpAt, address, dueDay]).toEqual([undefined, undefined, 10])
+})

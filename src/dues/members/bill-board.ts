@@ -1,0 +1,94 @@
+import { queryAll } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import type { BoardStatus } from '../../shared/labels/members'
+import { compareNatural } from '../../shared/text'
+import { loadVivovMembers, shownContactName } from './members'
+
+/** The houses of one block with their bills of a month. */
+export interface MemberBoardBlock {
+  /** Empty for members without one. */
+  block: string
+  /** How many members owe something for the month, or did. */
+  billable: number
+  paid: number
+  members: MemberBoardEntry[]
+}
+
+export interface MemberBoardEntry {
+  memberId: string
+  code: string
+  /** Empty for officers who may not see names. */
+  name: string
+  active: boolean
+  hasRelief: boolean
+  state: BoardStatus
+}
+
+interface MonthBill {
+  schedule: string
+  status: string
+  total: number
+  prepaid: number
+}
+
+export function loadMemberBillBoard(
+  context: ServiceContext,
+  month: string,
+  { activeOnly = true } = {},
+): MemberBoardBlock[] {
+  const { db } = context
+  const billOf = new Map(readMonthBills(context, month).map(bill => [bill.schedule, bill]))
+  const relieved = readRelievedMembers(context, month)
+  const blocks = new Map<string, MemberBoardEntry[]>()
+  for (const member of loadVivovMembers(db, { status: activeOnly ? 'AKTIF' : undefined })) {
+    const hasRelief = relieved.has(member.id)
+    const block = blocks.get(member.block ?? '') ?? []
+    blocks.set(member.block ?? '', block)
+    block.push({
+      memberId: member.id,
+      code: member.code,
+      name: shownContactName(context, member),
+      active: member.status === 'AKTIF',
+      hasRelief,
+      state: memberBillState(billOf.get(member.scheduleId ?? ''), member.occupancy === 'KOSONG', hasRelief),
+    })
+  }
+  return [...blocks]
+    .sort(([a], [b]) => compareNatural(a, b))
+    .map(([block, members]) => ({
+      block,
+      billable: members.filter(({ state }) => !['NONE', 'KOSONG', 'KERINGANAN'].includes(state)).length,
+      paid: members.filter(({ state }) => state === 'LUNAS' || state === 'DI_MUKA').length,
+      members,
+    }))
+}
+
+/** Only bills that reached the member count: drafts say nothing yet. */
+const readMonthBills = ({ db }: ServiceContext, month: string): MonthBill[] =>
+  queryAll(
+    db,
+    `SELECT i.schedule_id AS schedule, i.status, i.subtotal_idr AS total,
+       EXISTS (SELECT 1 FROM bill_invoice_lines l WHERE l.invoice_id = i.id AND l.deleted_at IS NULL
+         AND l.detail_json LIKE '%"prepaid":true%') AS prepaid
+     FROM bill_invoices i
+     WHERE i.app = 'VIVOV' AND i.period = ? AND i.deleted_at IS NULL AND i.status IN ('ISSUED', 'PART', 'PAID')`,
+    [month],
+  )
+
+const readRelievedMembers = ({ db }: ServiceContext, month: string): Set<string> =>
+  new Set(
+    queryAll<{ id: string }>(
+      db,
+      `SELECT member_id AS id FROM vivov_reliefs WHERE deleted_at IS NULL AND status = 'DISETUJUI'
+         AND coalesce(from_period, '') <= ? AND coalesce(until_period, '9999') >= ?`,
+      [month, month],
+    ).map(({ id }) => id),
+  )
+
+function memberBillState(bill: MonthBill | undefined, isEmpty: boolean, hasRelief: boolean): BoardStatus {
+  if (!bill && isEmpty) return 'KOSONG'
+  if (!bill) return hasRelief ? 'KERINGANAN' : 'NONE'
+  if (bill.total === 0) return 'KERINGANAN'
+  if (bill.status === 'PAID') return bill.prepaid ? 'DI_MUKA' : 'LUNAS'
+  return bill.status === 'PART' ? 'SEBAGIAN' : 'BELUM'
+}

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test } from 'vitest'
+import { issueReadyInvoices } from '../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { execute, insertRow } from '../../core/database'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { runVivovSetup } from '../group/first-setup'
+import { loadVivovMembers } from './members'
+import { createMemberFromForm } from './save-member'
+
+/** Eight houses of block C, whose bills of February are issued, and one without a block. */
+let group: TestGroup
+
+beforeEach(async () => {
+  group = await aGroup()
+  const { context } = group
+  runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
+    houses: [{ block: 'C', first: 1, last: 8 }],
+    startMonth: '2025-02',
+  })
+  createMemberFromForm(context, { code: '9', name: 'Budi', phone: '0812 3456 7890' })
+  moveClock('2025-02-01')
+  issueReadyInvoices(context, generateDueDuesInvoices(context))
+})
+
+const setBill = (code: string, changes: string) =>
+  execute(
+    group.db,
+    `UPDATE bill_invoices SET ${changes} WHERE schedule_id = (SELECT schedule_id FROM vivov_members WHERE code = ?)`,
+    [code],
+  )
+
+test('the board tells for every house how it stands with its bill', async () => {
+  const { db, ask } = group
+  setBill('C-1', "status = 'PAID'")
+  setBill('C-2', "status = 'PAID'")
+  execute(
+    db,
+    `UPDATE bill_invoice_lines SET detail_json = '{"prepaid":true}' WHERE invoice_id IN
+       (SELECT id FROM bill_invoices WHERE number LIKE ?)`,
+    ['C2-%'],
+  )
+  setBill('C-3', "status = 'PART'")
+  setBill('C-4', "status = 'PAID', subtotal_idr = 0")
+  for (const code of ['C-5', 'C-6', 'C-7']) setBill(code, "status = 'DRAFT'")
+  execute(db, "UPDATE vivov_members SET occupancy = 'KOSONG' WHERE code IN ('C-5', 'C-8')")
+  const { id } = loadVivovMembers(db, { search: 'C-6' })[0]
+  const relief = { member_id: id, fee_code: 'keamanan', mode: 'FREE', reason: 'Sakit', status: 'DISETUJUI' }
+  const period = { from_period: '2025-02', until_period: '2025-02' }
+  insertRow(db, 'vivov_reliefs', { id: 'r', ...relief, ...period, created_at: '', updated_at: '' })
+
+  const { blocks } = await ask('members', 'tab', {})
+  expect(blocks?.map(({ block, paid, billable }) => [block, paid, billable])).toEqual([
+    ['', 0, 1],
+    ['C', 2, 4],
+  ])
+  expect(blocks?.[1].members.map(({ state }) => state)).toEqual([
+    'LUNAS',
+    'DI_MUKA',
+    'SEBAGIAN',
+    'KERINGANAN',
+    'KOSONG',
+    'KERINGANAN',
+    'NONE',
+    'BELUM',
+  ])
+  const march = await ask('members', 'tab', { month: '2025-03' })
+  expect(march.blocks?.[1].members.filter(({ hasRelief }) => hasRelief)).toEqual([])
+})
+
+test('who may not see names and numbers does not get them', async () => {
+  const { context, env, ask } = group
+  const [{ id }] = loadVivovMembers(group.db, { search: 'budi' })
+  const signIn = (...permissions: string[]) => {
+    env.session = { ...context.user, permissions: new Set(permissions) }
+  }
+  const seen = async () => {
+    const { members } = await ask('members', 'tab', { search: '9' })
+    const { member, contacts, openTotal } = await ask('members', 'detail', id)
+    return [members?.[0].name, member.contactName, member.contactPhone, contacts[0]?.phone, openTotal]
+  }
+  expect(await seen()).toEqual(['Budi', 'Budi', '081234567890', '081234567890', 50_000])
+  signIn('customers.view')
+  expect(await seen()).toEqual(['Budi', 'Budi', '0812•••••890', '0812•••••890', 50_000])
+  signIn('services.operate')
+  expect(await seen()).toEqual(['', '', null, undefined, 50_000])
+})
+
+test('the forms begin with what fits', async () => {
+  const { ask, db } = group
+  const { classes, defaultClasses, firstBilledMonth } = await ask('members', 'form')
+  const nameOf = (id?: string) => classes.find(entry => entry.id === id)
+  expect(nameOf(defaultClasses.DIHUNI)).toMatchObject({ name: 'Rumah dihuni', monthlyDues: 50_000 })
+  expect(nameOf(defaultClasses.KOSONG)?.name).toBe('Rumah kosong')
+  expect(firstBilledMonth).toBe('2025-03')
+  const [unnamed] = loadVivovMembers(db, { search: 'C-1' })
+  expect((await ask('members', 'form', unnamed.id)).member?.contactName).toBe('')
+
+  const { fees, templates } = await ask('members', 'fees')
+  expect(fees.map(({ cycleLabel }) => cycleLabel)).toEqual(['Tiap bulan'])
+  expect(templates.map(({ code }) => code)).not.toContain('keamanan')
+  const [lived] = (await ask('members', 'classes')).classes
+  expect(lived).toMatchObject({ activeMembers: 9, monthlyDues: 50_000 })
+})

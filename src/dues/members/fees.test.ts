@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { execute, queryAll } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { aGroup, moveClock } from '../../testing/group'
+import { memberClassIdFor } from './classes'
+import {
+  applyFeeChangeToMembers,
+  classMonthlyDues,
+  type FeeEntryInput,
+  feeCycleLabel,
+  listFeeCatalog,
+  saveFeeCatalogEntry,
+} from './fees'
+import { createMemberFromForm } from './save-member'
+
+const fee = (label: string, changes: Partial<FeeEntryInput> = {}): FeeEntryInput => ({
+  label,
+  mandatory: true,
+  prices: {},
+  everyMonths: 1,
+  ...changes,
+})
+
+test('a fee keeps its code when it is renamed, and what the form does not show', async () => {
+  const { db, context } = await aGroup()
+  const id = saveFeeCatalogEntry(context, fee(' Vivov keamanan ', { prices: { a: 100_000_000, b: 5 } }))
+  execute(db, "UPDATE vivov_fee_catalog SET fund_id = 'dana' WHERE id = ?", [id])
+  moveClock('2025-06-01')
+  saveFeeCatalogEntry(context, fee('Satpam', { prices: { b: 0 }, everyMonths: 12, months: [7, 1, 7] }), id)
+  const [stored] = listFeeCatalog(db)
+  expect(stored).toMatchObject({
+    code: 'keamanan',
+    label: 'Satpam',
+    prices: { a: 100_000_000, b: 0 },
+    cycle: { every_months: 12, months: [1, 7] },
+    fundId: 'dana',
+    startPeriod: '2025-01',
+  })
+  expect(feeCycleLabel(stored)).toBe('Tiap tahun bulan Januari, Juli')
+})
+
+test('every fee has a code of its own, which no later one takes over', async () => {
+  const { db, context } = await aGroup()
+  for (const label of ['Kas RT', 'Dana sosial & duka', 'Vivov', 'Vivov kas rt'])
+    saveFeeCatalogEntry(context, fee(label))
+  execute(db, "UPDATE vivov_fee_catalog SET deleted_at = 'x' WHERE code = 'kas_rt_2'")
+  saveFeeCatalogEntry(context, fee('kas-rt'))
+  const codes = listFeeCatalog(db).map(({ code }) => code)
+  expect(codes).toEqual(['kas_rt', 'dana_sosial_duka', 'vivov', 'kas_rt_3'])
+})
+
+test.each([
+  ['Nama vivov wajib diisi', fee(' ')],
+  ['Nama vivov paling banyak 60 huruf', fee('x'.repeat(61))],
+  ['Siklus vivov harus tiap 1, 3, 6, atau 12 bulan', fee('x', { everyMonths: 2 })],
+  ['Bulan vivov tidak valid', fee('x', { months: [13] })],
+  ['Nominal vivov tidak valid', fee('x', { prices: { a: 100_000_001 } })],
+  ['Nominal vivov tidak valid', fee('x', { prices: { a: 0.5 } })],
+])('refused: %s', async (message, input) => {
+  const { db, context, as } = await aGroup()
+  expect(() => saveFeeCatalogEntry(context, input)).toThrow(message)
+  expect(() => saveFeeCatalogEntry(as('PETUGAS'), fee('x'))).toThrow('tidak memiliki akses')
+  expect(listFeeCatalog(db)).toEqual([])
+})
+
+test('new prices reach the bills of all members from the chosen month on', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const monthly = (price: number) => fee('Keamanan', { prices: { [classId]: price } })
+  const id = saveFeeCatalogEntry(context, monthly(50_000))
+  saveFeeCatalogEntry(context, fee('Infaq', { prices: { [classId]: 7 }, mandatory: false }))
+  saveFeeCatalogEntry(context, fee('Tahunan', { prices: { [classId]: 9 }, everyMonths: 12, months: [8] }))
+  for (const code of ['C-1', 'C-2']) createMemberFromForm(context, { code, firstBilledMonth: '2025-01' })
+  saveFeeCatalogEntry(context, monthly(60_000), id)
+  expect(classMonthlyDues(db, classId)).toBe(60_000)
+  expect(applyFeeChangeToMembers(context, '2025-02')).toBe(2)
+  expect(applyFeeChangeToMembers(context, '2025-02')).toBe(0)
+  moveClock('2025-02-01')
+  generateDueDuesInvoices(context)
+  expect(
+    queryAll(db, 'SELECT DISTINCT period, subtotal_idr AS total FROM bill_invoices ORDER BY period'),
+  ).toEqual([
+    { period: '2025-01', total: 50_000 },
+    { period: '2025-02', total: 60_000 },
+  ])
+})

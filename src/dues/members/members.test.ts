@@ -1,0 +1,221 @@
+import { beforeEach, expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
+import { createCustomer } from '../../customers/customers'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { runVivovSetup } from '../group/first-setup'
+import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
+import { endMember, reactivateMember } from './member-end'
+import { getVivovMember, listMemberBlocks, loadVivovMembers } from './members'
+import { createMemberFromForm } from './save-member'
+import { updateVivovMember } from './update-member'
+
+/** A neighbourhood in which a lived-in house pays 50,000 a month and an empty one 20,000. */
+let group: TestGroup
+
+beforeEach(async () => {
+  group = await aGroup()
+  runVivovSetup(group.context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
+    houses: [],
+    startMonth: '2025-01',
+  })
+})
+
+const billsOf = (db: AppDatabase, code: string) =>
+  Object.fromEntries(
+    queryAll<{ period: string; total: number }>(
+      db,
+      `SELECT i.period, i.subtotal_idr AS total FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+       JOIN vivov_members m ON m.id = s.ref_id WHERE m.code = ? AND i.deleted_at IS NULL ORDER BY i.period`,
+      [code],
+    ).map(({ period, total }) => [period, total]),
+  )
+
+test('a new house has its contact, and bills from the next month on', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'blok c 12', phone: '+62 812-3456-7890', note: ' ' })
+  expect(getVivovMember(db, id)).toMatchObject({
+    code: 'C-12',
+    block: 'C',
+    number: '12',
+    contactName: 'Warga C-12',
+    contactPhone: '081234567890',
+    occupancy: 'DIHUNI',
+    note: null,
+  })
+  expect(listMemberContacts(db, id)).toMatchObject([{ role: 'UTAMA', fromOn: '2025-01-10', toOn: null }])
+  createMemberFromForm(context, { code: 'C-13', occupancy: 'KOSONG', firstBilledMonth: '2025-01' })
+  moveClock('2025-02-05')
+  generateDueDuesInvoices(context)
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-02': 50_000 })
+  expect(billsOf(db, 'C-13')).toEqual({ '2025-01': 20_000, '2025-02': 20_000 })
+})
+
+test('whose number is known is the contact, under the name that is known', () => {
+  const { db, context } = group
+  const customer = createCustomer(context, { name: 'Budi', phone: '0812 3456 7890' })
+  const draft = { phone: '62812 3456 7890', name: 'Pak Budi' }
+  const ids = ['A-1', 'A-2'].map(code => createMemberFromForm(context, { ...draft, code }))
+  expect(ids.map(id => getVivovMember(db, id))).toMatchObject([
+    { customerId: customer, contactName: 'Budi' },
+    { customerId: customer },
+  ])
+})
+
+test.each([
+  ['Isi nomor rumah, mis. C-12', { code: ' ' }],
+  ['Nomor rumah "C 1 NO 2" tidak dikenali. Tulis seperti C-12.', { code: 'C 1 NO 2' }],
+  ['C-1 sudah terdaftar', { code: 'c1' }],
+  ['Nama paling banyak 120 huruf', { name: 'x'.repeat(121) }],
+  ['Nomor HP "0812" tidak sah', { phone: '0812' }],
+  ['Catatan ini berisi 16 angka seperti NIK', { note: 'KTP 3201-2345.6789 0123' }],
+  ['Catatan paling banyak 300 huruf', { note: 'x'.repeat(301) }],
+  ['Status rumah tidak dikenal', { occupancy: 'DIJUAL' }],
+  ['Ditagih ke tidak dikenal', { billTo: 'RT' }],
+  ['Golongan tidak dikenal', { classId: 'x' }],
+  ['Bulan mulai ditagih tidak valid', { firstBilledMonth: '2025-13' }],
+])('refused: %s', (message, draft) => {
+  const { db, context, as } = group
+  createMemberFromForm(context, { code: 'C-1' })
+  const customers = () => queryOne(db, 'SELECT COUNT(*) AS n FROM customers')
+  const before = customers()
+  expect(() => createMemberFromForm(context, { code: 'C-2', ...draft })).toThrow(message)
+  expect(() => createMemberFromForm(as('PETUGAS'), { code: 'C-2' })).toThrow('tidak memiliki akses')
+  expect(customers()).toEqual(before)
+})
+
+test('a change reaches the contact, the numbers of the bills and the terms from next month', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, {
+    code: 'C-12',
+    phone: '081234567890',
+    firstBilledMonth: '2025-01',
+  })
+  generateDueDuesInvoices(context)
+  const [empty] = queryAll<{ id: string }>(
+    db,
+    "SELECT id FROM vivov_member_classes WHERE name = 'Rumah kosong'",
+  )
+  updateVivovMember(context, id, {
+    code: 'C-14',
+    name: '',
+    phone: '',
+    classId: empty.id,
+    note: 'x'.repeat(301),
+  })
+  expect(getVivovMember(db, id)).toMatchObject({
+    number: '14',
+    contactName: 'Warga C-14',
+    contactPhone: null,
+  })
+  moveClock('2025-02-02')
+  generateDueDuesInvoices(context)
+  expect(billsOf(db, 'C-14')).toEqual({ '2025-01': 50_000, '2025-02': 20_000 })
+  expect(queryAll(db, 'SELECT number FROM bill_invoices ORDER BY period')).toEqual([
+    { number: 'C14-2501' },
+    { number: 'C14-2502' },
+  ])
+  createMemberFromForm(context, { code: 'C-12' })
+  expect(() => updateVivovMember(context, id, { code: 'C-12' })).toThrow('C-12 sudah terdaftar')
+})
+
+test('an officer who sees only dots does not write them over the number', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12', phone: '081234567890' })
+  const permissions = new Set(context.user.permissions)
+  permissions.delete('customers.contact')
+  const officer = { ...context, user: { ...context.user, permissions } }
+  for (const phone of ['0812•••••890', '', '0856 1111 2222']) {
+    updateVivovMember(officer, id, { name: 'Budi', phone })
+    expect(getVivovMember(db, id)).toMatchObject({ contactName: 'Budi', contactPhone: '081234567890' })
+  }
+})
+
+test('a member without a contact gets the one that was typed', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12' })
+  execute(db, 'UPDATE vivov_members SET customer_id = NULL WHERE id = ?', [id])
+  expect(getVivovMember(db, id).contactName).toBe('')
+  updateVivovMember(context, id, { name: 'Budi', phone: '0812 3456 7890' })
+  const { customerId, scheduleId, ...member } = getVivovMember(db, id)
+  expect(member).toMatchObject({ contactName: 'Budi', contactPhone: '081234567890' })
+  expect(queryOne(db, 'SELECT customer_id AS id FROM bill_schedules WHERE id = ?', [scheduleId])).toEqual({
+    id: customerId,
+  })
+})
+
+test('a contact who was merged into another is still edited under the member', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi' })
+  const survivor = createCustomer(context, { name: 'Budi' })
+  execute(db, 'UPDATE customers SET merged_into = ? WHERE id = ?', [
+    survivor,
+    getVivovMember(db, id).customerId,
+  ])
+  updateVivovMember(context, id, { name: 'Budi Santoso', phone: '081234567890' })
+  expect(getVivovMember(db, id)).toMatchObject({ customerId: survivor, contactName: 'Budi Santoso' })
+})
+
+test('the house remembers who lived there', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi', phone: '081234567890' })
+  addSecondContact(context, id, { name: 'Ani' })
+  moveClock('2025-03-01')
+  addSecondContact(context, id, { name: 'Tuti' })
+  changeMainContact(context, id, { name: 'Budi' })
+  expect(listMemberContacts(db, id).map(({ role, name, toOn }) => [role, name, toOn])).toEqual([
+    ['KEDUA', 'Tuti', null],
+    ['UTAMA', 'Budi', null],
+    ['KEDUA', 'Ani', '2025-03-01'],
+    ['UTAMA', 'Budi', '2025-03-01'],
+  ])
+  changeMainContact(context, id, { name: 'Budi lama', phone: '081234567890' })
+  expect(() => changeMainContact(context, id, { name: 'x', phone: '081234567890' })).toThrow(
+    'Warga ini sudah kontak utama rumah ini',
+  )
+})
+
+test('who left owes this month but none of those until the return', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12', firstBilledMonth: '2025-01' })
+  moveClock('2025-02-05')
+  endMember(context, id, 'PINDAH', ' Ke Bandung ')
+  expect(getVivovMember(db, id)).toMatchObject({
+    status: 'PINDAH',
+    occupancy: 'PINDAH',
+    leftOn: '2025-02-05',
+  })
+  expect(() => endMember(context, id, 'BERHENTI')).toThrow('C-12 sudah tidak aktif')
+  moveClock('2025-05-05')
+  generateDueDuesInvoices(context)
+  reactivateMember(context, id)
+  expect(getVivovMember(db, id)).toMatchObject({ status: 'AKTIF', occupancy: 'DIHUNI', leftOn: null })
+  moveClock('2025-06-05')
+  generateDueDuesInvoices(context)
+  expect(Object.keys(billsOf(db, 'C-12'))).toEqual(['2025-01', '2025-02', '2025-06'])
+  endMember(context, id, 'BERHENTI')
+  expect(getVivovMember(db, id).occupancy).toBe('DIHUNI')
+  reactivateMember(context, id)
+  moveClock('2025-07-05')
+  generateDueDuesInvoices(context)
+  expect(Object.keys(billsOf(db, 'C-12')).slice(3)).toEqual(['2025-07'])
+})
+
+test('members are found by code, name or telephone', () => {
+  const { db, context } = group
+  createMemberFromForm(context, { code: 'A-10', name: 'Siti', phone: '0812 0000 1010' })
+  createMemberFromForm(context, { code: 'A-2', name: 'Budi 10', phone: '0812 9999 0000' })
+  createMemberFromForm(context, { code: '7', name: 'Ani' })
+  const found = (search: string) => loadVivovMembers(db, { search }).map(({ code }) => code)
+  expect(['', ' SITI ', '10', '101', '0812'].map(found)).toEqual([
+    ['7', 'A-2', 'A-10'],
+    ['A-10'],
+    ['A-2', 'A-10'],
+    ['A-10'],
+    ['A-2', 'A-10'],
+  ])
+  expect(listMemberBlocks(db)).toEqual(['', 'A'])
+})

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { parsePastedMembers } from './pasted-list'
+
+const house = (text: string) => parsePastedMembers(text, 'RUMAH').rows[0]
+const person = (text: string) => parsePastedMembers(text, 'ORANG').rows[0]
+
+test.each([
+  ['1. Pak Budi C-12 0812 3456 7890', 'C-12', 'Pak Budi', '081234567890'],
+  ['• 🏠 blok C1 no 12 - BUDI SANTOSO (+62 812-3456-7890)', 'C1-12', 'Budi Santoso', '081234567890'],
+  ['12) blokC7 siti de Rossi 81234567890', 'C-7', 'siti de Rossi', '081234567890'],
+  ['no.12 Budi', '12', 'Budi', null],
+  ['No12 Budi', '12', 'Budi', null],
+  ['no 3 blok D 04a ani', 'D-4A', null, null],
+  ['c1/5', 'C1-5', null, null],
+])('a house in "%s"', (line, code, name, phone) => {
+  expect(house(line)).toMatchObject({ code, phone, ...(name && { name, problems: [] }) })
+})
+
+test('an empty or a let house needs no name', () => {
+  expect(house('C-3 (kosong)')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
+  expect(house('C-4 Ani, dikontrakkan')).toMatchObject({ name: 'Ani', occupancy: 'DIKONTRAKKAN' })
+  expect(house('C-5 Bu Kosongwati')).toMatchObject({ name: 'Bu Kosongwati', occupancy: null })
+})
+
+test.each([
+  ['Budi', ['CODE_MISSING'], house],
+  ['C-1 Budi 7', ['NAME_DIGITS'], house],
+  ['blok C1 12 Budi', ['NAME_DIGITS'], house],
+  [`C-1 ${'a'.repeat(121)}`, ['NAME_LONG'], house],
+  ['0812 3456 7890', ['NAME_EMPTY'], person],
+  ['Budi 0812 3456 7890 1234', ['PHONE_INVALID'], person],
+  ['Budi +8123 456 7890', ['PHONE_INVALID'], person],
+  ['Budi 12345678', ['NAME_DIGITS'], person],
+  ['1234. Budi', ['NAME_DIGITS'], person],
+  ['C-1 Budi', ['NAME_DIGITS'], person],
+])('"%s" needs a look', (line, problems, read) => {
+  expect(read(line).problems).toEqual(problems)
+})
+
+test('lines that say nothing are skipped, houses that come twice are told', () => {
+  const text = 'Daftar C-1\r\n\r\n---\r12\nc1 Budi\nC-2 Ani\nC 2 Ani\nC2 Ani'
+  const { rows, skipped } = parsePastedMembers(text, 'RUMAH', new Set(['C-1']))
+  expect(skipped).toEqual([3, 4])
+  expect(rows.map(({ line, problems }) => [line, ...problems])).toEqual([
+    [1, 'CODE_EXISTS'],
+    [5, 'CODE_EXISTS'],
+    [6],
+    [7, 'NAME_DIGITS', 'CODE_MISSING'],
+    [8, 'CODE_TWICE'],
+  ])
+})

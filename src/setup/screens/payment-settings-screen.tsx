@@ -1,0 +1,65 @@
+import { useAction, useAnswer } from '../../page/door'
+import { SwitchRow } from '../../page/fields/choice-rows'
+import { PageFrame } from '../../page/frame'
+import { NoticeCard } from '../../page/rows/notice-card'
+import { RowGroup } from '../../page/rows/row-group'
+import { SectionHeader } from '../../page/rows/section-header'
+import { DiscountCap } from './discount-cap'
+import { QrisPicture } from './qris-picture'
+import { TransferAccounts } from './transfer-accounts'
+
+const methods = [
+  { code: 'TRANSFER', label: 'Transfer bank' },
+  {
+    code: 'QRIS_STATIC',
+    label: 'QRIS (statis)',
+    detail: 'Pembeli memindai gambar QRIS toko, kasir mengecek dana masuk',
+  },
+  { code: 'EWALLET', label: 'E-wallet', detail: 'OVO, GoPay, DANA, ShopeePay… dicatat manual' },
+  { code: 'CARD', label: 'Kartu debit / kredit', detail: 'Lewat mesin EDC bank, dicatat manual' },
+] as const
+
+/** How people may pay the group. Each change is stored at once. */
+export function PaymentSettingsScreen() {
+  const settings = useAnswer('setup', 'payments')
+  const setMethod = useAction('setup', 'setPaymentMethod')
+  const save = useAction('setup', 'savePayments')
+  const { enabledMethods, requireVerification, mayChange } = settings
+  return (
+    <PageFrame title="Pembayaran">
+      {!mayChange && <NoticeCard tone="info">Hanya pemilik / admin yang bisa mengubah.</NoticeCard>}
+
+      <SectionHeader title="Metode bayar di HP ini" />
+      <RowGroup>
+        <SwitchRow label="Tunai" detail="Selalu aktif" value onChange={() => {}} disabled />
+        {methods.map(({ code, ...texts }) => (
+          <SwitchRow
+            key={code}
+            {...texts}
+            value={enabledMethods.includes(code)}
+            onChange={enabled => setMethod(code, enabled)}
+            disabled={!mayChange}
+            testId={`pay-method-${code}`}
+          />
+        ))}
+        <SwitchRow
+          label="Non-tunai dicek nanti (bawaan)"
+          detail={'Bila kasir tidak memilih "Sudah diterima", pembayaran masuk daftar Verifikasi pembayaran.'}
+          value={requireVerification}
+          onChange={value => save({ requireVerification: value })}
+          disabled={!mayChange}
+          testId="pay-verification"
+        />
+      </RowGroup>
+
+      <SectionHeader title="Gambar QRIS toko" />
+      <QrisPicture path={settings.qrisImagePath} mayChange={mayChange} />
+
+      <SectionHeader title="Rekening transfer" />
+      <TransferAccounts accounts={settings.transferAccounts} mayChange={mayChange} />
+
+      <SectionHeader title="Batas diskon kasir (seluruh toko)" />
+      <DiscountCap stored={settings.maxCashierDiscountBps} mayChange={mayChange} />
+    </PageFrame>
+  )
+}

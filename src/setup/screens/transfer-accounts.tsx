@@ -1,0 +1,99 @@
+import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
+import DeleteIcon from '@mui/icons-material/DeleteOutlined'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { DialogFrame } from '../../page/dialog-frame'
+import { confirmDialog } from '../../page/dialogs'
+import { useAction } from '../../page/door'
+import { useFormFaults } from '../../page/fields/form-faults'
+import { TextField } from '../../page/fields/text-field'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+import { type Close, push } from '../../page/stack'
+import type { TransferAccount } from '../payment-settings'
+
+interface TransferAccountsProps {
+  accounts: readonly TransferAccount[]
+  mayChange: boolean
+}
+
+/** Where payers send their transfers. */
+export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps) {
+  const removeAccount = useAction('setup', 'removeTransferAccount')
+  const remove = async (account: TransferAccount) => {
+    const options = { body: `${account.bank} · ${account.number}`, destructive: true }
+    if (await confirmDialog('Hapus rekening?', 'Hapus', options)) removeAccount(account)
+  }
+  return (
+    <>
+      {accounts.length === 0 ? (
+        <Typography color="textSecondary">
+          Belum ada rekening. Ditampilkan ke kasir saat pembeli bayar transfer.
+        </Typography>
+      ) : (
+        <RowGroup>
+          {accounts.map((account, index) => (
+            <ListRow
+              key={index}
+              icon={<BankIcon />}
+              title={`${account.bank} · ${account.number}`}
+              detail={account.holder && `a.n. ${account.holder}`}
+              action={
+                mayChange && (
+                  <IconButton
+                    aria-label="Hapus rekening"
+                    title="Hapus rekening"
+                    onClick={() => remove(account)}
+                  >
+                    <DeleteIcon />
+                  </IconButton>
+                )
+              }
+            />
+          ))}
+        </RowGroup>
+      )}
+      <Button
+        variant="outlined"
+        disabled={!mayChange}
+        onClick={() => push(close => <AccountDialog close={close} />)}
+        sx={{ alignSelf: 'flex-start' }}
+        data-testid="pay-account-add"
+      >
+        Tambah rekening
+      </Button>
+    </>
+  )
+}
+
+/** Stays open with what was typed until the account is stored. */
+function AccountDialog({ close }: { close: Close<void> }) {
+  const [account, setAccount] = useState<TransferAccount>({ bank: '', number: '', holder: '' })
+  const { faults, take, forget } = useFormFaults<TransferAccount>()
+  const add = useAction('setup', 'addTransferAccount', { then: () => close(), failed: take })
+  const field = (name: keyof TransferAccount) => ({
+    value: account[name],
+    onChange: (value: string) => {
+      setAccount({ ...account, [name]: value })
+      forget(name)
+    },
+    error: faults[name],
+    testId: `pay-account-${name}`,
+  })
+  return (
+    <DialogFrame
+      title="Rekening transfer"
+      confirmLabel="Simpan"
+      confirmTestId="pay-account-save"
+      onConfirm={() => add(account)}
+      onCancel={close}
+      busy={add.busy}
+    >
+      <TextField {...field('bank')} label="Bank" hint="mis. BCA" capitalize="words" autoFocus />
+      <TextField {...field('number')} label="Nomor rekening" kind="digits" />
+      <TextField {...field('holder')} label="Atas nama" capitalize="words" />
+    </DialogFrame>
+  )
+}
