@@ -36,14 +36,18 @@ export function vivovCashModeConfig(db: AppDatabase): CashHandlingConfig {
   }
 }
 
+/** Whether money that comes in on this phone opens a shift; otherwise somebody has to do it by hand. */
+export const opensShiftsByItself = (db: AppDatabase): boolean =>
+  loadDuesSettings(db).autoCash && !isOwnerMonitorDevice(db)
+
 /**
  * Every service that takes money in calls this first, in its own transaction, so that nobody has to think of
  * shifts: afterwards the user has an open one, unless the group opens them by hand or this phone takes no money.
  */
 export function openDuesAutoShift(context: ServiceContext): 'OFF' | 'REUSE' | 'OPEN' | 'CLOSE_AND_OPEN' {
   const { db } = context
+  if (!opensShiftsByItself(db)) return 'OFF'
   const config = vivovCashModeConfig(db)
-  if (!config.autoCash || isOwnerMonitorDevice(db)) return 'OFF'
   const open = findOpenStaffShift(context)
   if (open && !isOutdated(context, open, config)) return 'REUSE'
   inTransaction(db, () => {

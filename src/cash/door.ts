@@ -1,12 +1,18 @@
 import { read, write } from '../app/door'
+import { opensShiftsByItself } from './auto-shifts'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
+import { shiftRecapText } from './shift-recap'
 import { loadOwnShift } from './shift-summary'
 import { openShift } from './shifts'
 
 export const cash = {
+  opensShiftsByItself: read(({ db }) => opensShiftsByItself(db)),
   ownShift: read(loadOwnShift),
   openShift: write(openShift),
   recordMovement: write(recordCashMovement),
   closeShift: write(closeOwnShift),
+  recapText: read(shiftRecapText),
+  /** Who may change how the group records its cash. */
+  mayChangeMode: read(({ user }) => user.systemRole === 'OWNER'),
 }

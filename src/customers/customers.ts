@@ -99,9 +99,12 @@ export function findCustomerByPhone(
 ): CustomerRecord | undefined {
   const number = recognisableNumber(phone)
   if (!number) return undefined
+  // The database finds the few numbers with these digits in this order, whatever stands between them.
+  const digits = `%${[...number.slice(-6)].join('%')}%`
   const customer = queryAll<{ id: string; phone: string }>(
     context.db,
-    'SELECT id, phone FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL ORDER BY created_at, id',
+    'SELECT id, phone FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND phone LIKE ? ORDER BY created_at, id',
+    [digits],
   ).find(({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number)
   if (!customer) return undefined
   const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!

@@ -31,6 +31,8 @@ interface DialogFrameProps {
   /** The confirmed step takes something away. */
   destructive?: boolean
   busy?: boolean
+  /** Something that the dialog can't do without is still missing. */
+  confirmDisabled?: boolean
   testId?: string
   children?: ReactNode
 }
@@ -61,6 +63,7 @@ export function DialogFrame(props: DialogFrameProps) {
           variant="contained"
           color={props.destructive ? 'error' : 'primary'}
           loading={busy}
+          disabled={props.confirmDisabled}
           data-testid={props.confirmTestId}
         >
           {confirmLabel}

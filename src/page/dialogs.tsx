@@ -9,6 +9,7 @@ interface ConfirmOptions {
   body?: string
   /** Marks a step that takes something away. */
   destructive?: boolean
+  cancelLabel?: string
 }
 
 /** Asks before something is done; true only for the confirm button. */
@@ -19,6 +20,7 @@ export async function confirmDialog(title: string, confirmLabel: string, options
       confirmLabel={confirmLabel}
       confirmTestId="confirm-ok"
       destructive={options.destructive}
+      cancelLabel={options.cancelLabel}
       onConfirm={() => close(true)}
       onCancel={close}
     >

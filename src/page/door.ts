@@ -1,7 +1,9 @@
 import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
-import { startTransition, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { startTransition, useDeferredValue, useMemo } from 'react'
 import type { AnswerOf, ArgsOf, Entry } from '../app/door'
 import type { Doors } from '../doors'
+import { recordFault } from './fault-record'
+import { useOneAtATime } from './feedback'
 import { line } from './line'
 import { showErrorSnackbar, showInfoSnackbar } from './messages'
 
@@ -74,13 +76,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   entry: E,
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
-  const running = useRef(false)
-  const [busy, setBusy] = useState(false)
-
-  async function run(...args: Args<F, E>): Promise<Answer<F, E> | undefined> {
-    if (running.current) return undefined
-    running.current = true
-    setBusy(true)
+  return useOneAtATime(async (...args: Args<F, E>): Promise<Answer<F, E> | undefined> => {
     try {
       const result = (await line().ask(feature, entry, args)) as Answer<F, E>
       await refreshing
@@ -89,12 +85,9 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       startTransition(() => then?.(result))
       return result
     } catch (error) {
+      recordFault(error, 'page')
       if (!failed?.(error)) showErrorSnackbar(error)
       return undefined
-    } finally {
-      running.current = false
-      setBusy(false)
     }
-  }
-  return Object.assign(run, { busy })
+  })
 }

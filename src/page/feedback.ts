@@ -18,22 +18,27 @@ export async function runWithFeedback<Result>(
   }
 }
 
-/** The same for a button: a second tap does nothing, and `busy` shows that it works. */
-export function useTask<Args extends unknown[], Result>(
+/** The same for a button. */
+export const useTask = <Args extends unknown[], Result>(
   task: (...args: Args) => Promise<Result>,
   done?: string,
-) {
+) => useOneAtATime((...args: Args) => runWithFeedback(() => task(...args), done))
+
+/** While it runs, a second tap does nothing, and `busy` shows that it works. */
+export function useOneAtATime<Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) {
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
 
-  async function run(...args: Args) {
+  async function runAlone(...args: Args): Promise<Result | undefined> {
     if (running.current) return undefined
     running.current = true
     setBusy(true)
-    const result = await runWithFeedback(() => task(...args), done)
-    running.current = false
-    setBusy(false)
-    return result
+    try {
+      return await run(...args)
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
   }
-  return Object.assign(run, { busy })
+  return Object.assign(runAlone, { busy })
 }

@@ -1,8 +1,10 @@
-import { type AppDatabase, queryAll } from '../../core/database'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { add } from '../closings/balance-sums'
 import { localDatesOf } from '../group/days'
 import type { CashBookEntry, FundShare, MoneyEntry } from './cash-book-entries'
 import { cashBookTitles } from './cash-book-titles'
-import { append, type FundLinks, isMoneyIn, isMoneyOut, sumLinksByFund } from './fund-links'
+import type { FundPortion } from './cash-links'
 import { fallbackFundId } from './funds'
 
 /** Money that moved on one cash account. */
@@ -17,96 +19,119 @@ export interface AccountMovement {
   refId: string | null
 }
 
-/** What the entries say beyond their movements. */
-export type MovementFacts = ReturnType<typeof readMovementFacts>
+/** What holds for the whole book. */
+export type BookFacts = ReturnType<typeof readBookFacts>
 
-export const readMovementFacts = (db: AppDatabase, links: FundLinks) => ({
-  links,
-  /** Takes the money that has no shares. */
+export const readBookFacts = (db: AppDatabase) => ({
+  db,
+  /** The fund that takes money without shares. */
   fallback: fallbackFundId(db),
   titleOf: cashBookTitles(db),
   dayOf: localDatesOf(db),
-  returnedSales: byRef(readReturnedSales(db)),
-  /** What the funds still have to give back for each of them. */
-  sharesToReturn: new Map<string, FundShare[]>(),
-  expenses: byRef(readExpenses(db)),
-  cancelledDeposits: byRef(readCancelledDeposits(db)),
+  locationId: requireStoreLocationId(db),
 })
 
-export function entriesOfMovement(facts: MovementFacts, movement: AccountMovement): CashBookEntry[] {
+export function entriesOfMovement(book: BookFacts, movement: AccountMovement): CashBookEntry[] {
   const comesIn = movement.direction === 'IN'
   switch (movement.refType) {
     case 'sale':
-      if (comesIn) return saleEntries(facts, movement)
+      if (comesIn) return saleEntries(book, movement)
       break
     case 'refund':
     case 'sale_void':
-      if (!comesIn) return [returnEntry(facts, movement)]
+      if (!comesIn) return [returnEntry(book, movement)]
       break
     case 'expense':
-      if (!comesIn) return [expenseEntry(facts, movement)]
+      if (!comesIn) return [expenseEntry(book, movement)]
       break
     case 'expense_void':
-      if (comesIn) return [cancelledExpenseEntry(facts, movement)]
+      if (comesIn) return [cancelledExpenseEntry(book, movement)]
       break
     case 'vivov_titipan':
     case 'vivov_titipan_void':
-      return [depositEntry(facts, movement)]
+      return [depositEntry(book, movement)]
     case 'vivov_import':
-      return [importedEntry(facts, movement)]
+      return [importedEntry(book, movement)]
     case 'vivov_close_diff':
-      return [differenceEntry(facts, movement)]
+      return [differenceEntry(book, movement)]
     case 'shift_close':
-      return [moneyEntry(facts, movement, { title: 'Selisih setoran penagih' })]
+      return [moneyEntry(book, movement, { title: 'Selisih setoran penagih' })]
   }
-  return [moneyEntry(facts, movement)]
+  return [moneyEntry(book, movement)]
 }
 
-export function moneyEntry(
-  { dayOf, fallback }: MovementFacts,
+/** Where no rule says more, the money has no purpose and goes to the fallback fund. */
+export const moneyEntry = (
+  { dayOf, fallback }: BookFacts,
   { id, accountId, at, direction, amount, note }: AccountMovement,
-  details?: Partial<MoneyEntry>,
-): MoneyEntry {
-  return {
-    kind: direction,
-    id: `tx:${id}`,
-    date: dayOf(at),
-    amount,
-    accountId,
-    title: 'Lain-lain',
-    subtitle: note ?? '',
-    shares: details?.shares ?? [{ amount, fundId: fallback }],
-    ...details,
-  }
+  details: Partial<MoneyEntry> = {},
+): MoneyEntry => ({
+  kind: direction,
+  id: `tx:${id}`,
+  date: dayOf(at),
+  amount,
+  accountId,
+  title: 'Lain-lain',
+  subtitle: note ?? '',
+  shares: [{ amount, fundId: fallback }],
+  ...details,
+})
+
+export type DatedPortion = FundPortion & { at: string }
+
+/** The shares of a sale or an expense. Those of another location's funds don't count here. */
+export const readPortions = (
+  { db, locationId }: BookFacts,
+  column: 'sale_id' | 'expense_id',
+  id: string | null,
+): DatedPortion[] =>
+  queryAll(
+    db,
+    `SELECT l.amount_idr AS amount, l.fund_id AS fundId, l.fee_code AS feeCode, l.at
+     FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
+     WHERE l.${column} = ? AND l.deleted_at IS NULL AND f.location_id = ? ORDER BY l.at, l.id`,
+    [id, locationId],
+  )
+
+/** One share per fund, of what the portions gave (1) or took (-1). */
+function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundShare[] {
+  const sums = new Map<string, number>()
+  for (const { fundId, amount } of portions) if (amount * sign > 0) add(sums, fundId, amount * sign)
+  return [...sums].map(([fundId, amount]) => ({ amount, fundId }))
 }
 
 /** One entry for each purpose of the money, and one for what the payer left with the group. */
-function saleEntries(facts: MovementFacts, movement: AccountMovement): MoneyEntry[] {
-  const links = (facts.links.ofSale.get(movement.refId!) ?? []).filter(isMoneyIn)
-  if (links.length === 0) return [moneyEntry(facts, movement)]
-  const groups = new Map<string, FundShare[]>()
-  for (const link of links) append(groups, facts.titleOf(link.feeCode), link)
+function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
+  const byTitle = new Map<string, FundPortion[]>()
+  for (const portion of readPortions(book, 'sale_id', movement.refId)) {
+    if (portion.amount < 1) continue
+    const title = book.titleOf(portion.feeCode)
+    const sameTitle = byTitle.get(title)
+    if (sameTitle) sameTitle.push(portion)
+    else byTitle.set(title, [portion])
+  }
+  if (byTitle.size === 0) return [moneyEntry(book, movement)]
   const entries: MoneyEntry[] = []
   let rest = movement.amount
-  for (const [title, group] of groups) {
-    const shares = sumLinksByFund(group)
+  for (const [title, portions] of byTitle) {
+    const shares = sumLinksByFund(portions, 1)
     const asked = shares.reduce((sum, share) => sum + share.amount, 0)
     const amount = Math.min(asked, rest)
-    if (amount < 1) continue
+    if (amount < 1) break
+    rest -= amount
     entries.push(
-      moneyEntry(facts, movement, {
+      moneyEntry(book, movement, {
         id: `tx:${movement.id}:${entries.length}`,
         title,
         amount,
-        shares: amount === asked ? shares : [{ amount, fundId: facts.fallback }],
+        shares: amount === asked ? shares : [{ amount, fundId: book.fallback }],
         sourceRef: `sale:${movement.refId}`,
       }),
     )
-    rest -= amount
   }
   if (rest > 0) {
     entries.push(
-      moneyEntry(facts, movement, {
+      moneyEntry(book, movement, {
         id: `tx:${movement.id}:t`,
         title: 'Titipan warga',
         subtitle: 'Kelebihan bayar',
@@ -118,85 +143,101 @@ function saleEntries(facts: MovementFacts, movement: AccountMovement): MoneyEntr
   return entries
 }
 
-/** A sale may be given back in parts: each takes from the funds no more than its own amount. */
-function returnEntry(facts: MovementFacts, movement: AccountMovement): MoneyEntry {
-  const sale = facts.returnedSales.get(movement.refId!)
-  const links = facts.links.ofSale.get(sale?.saleId ?? '') ?? []
-  const takenBack = sumLinksByFund(links.filter(isMoneyOut), -1)
-  const toReturn =
-    facts.sharesToReturn.get(sale?.saleId ?? '') ??
-    (takenBack.length > 0 ? takenBack : sumLinksByFund(links.filter(isMoneyIn)))
-  if (sale) facts.sharesToReturn.set(sale.saleId, toReturn)
-  return moneyEntry(facts, movement, {
-    title: links.length > 0 ? facts.titleOf(links[0].feeCode) : 'Lain-lain',
+function returnEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const { db, dayOf, titleOf } = book
+  const saleId =
+    movement.refType === 'refund'
+      ? queryOne<{ sale_id: string }>(db, 'SELECT sale_id FROM refunds WHERE id = ?', [movement.refId])
+          ?.sale_id
+      : movement.refId
+  const sale = queryOne<{ at: string; number: string }>(db, 'SELECT at, number FROM sales WHERE id = ?', [
+    saleId,
+  ])
+  const portions = readPortions(book, 'sale_id', saleId ?? null)
+  const taken = sumLinksByFund(portions, -1)
+  return moneyEntry(book, movement, {
+    title: portions.length > 0 ? titleOf(portions[0].feeCode) : 'Lain-lain',
     subtitle: `Batal bayar ${sale?.number ?? ''}`.trim(),
-    shares: takeShares(toReturn, movement.amount),
-    reversedDate: sale?.at ? facts.dayOf(sale.at) : undefined,
+    shares: upToAmount(taken.length > 0 ? taken : sumLinksByFund(portions, 1), movement.amount),
+    reversedDate: sale && dayOf(sale.at),
   })
 }
 
-/** Takes the amount out of the given shares, from the first on. */
-function takeShares(shares: FundShare[], amount: number): FundShare[] {
+/** A sale can be given back in part: the funds then keep the rest. */
+function upToAmount(shares: readonly FundShare[], amount: number): FundShare[] {
   let rest = amount
   return shares.flatMap(share => {
     const taken = Math.min(share.amount, rest)
-    share.amount -= taken
     rest -= taken
     return taken > 0 ? { amount: taken, fundId: share.fundId } : []
   })
 }
 
-function expenseEntry(facts: MovementFacts, movement: AccountMovement): MoneyEntry {
-  const expense = facts.expenses.get(movement.refId!)
-  const links = facts.links.ofExpense.get(movement.refId!) ?? []
-  return moneyEntry(facts, movement, {
+function expenseEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const expense = queryOne<{ category: string; note: string | null; payee: string | null; receipt: number }>(
+    book.db,
+    `SELECT category, note, payee, coalesce(photo_url, '') <> '' OR EXISTS (SELECT 1 FROM vivov_photos p
+       WHERE p.owner_type = 'EXPENSE' AND p.owner_id = e.id AND p.deleted_at IS NULL) AS receipt
+     FROM expenses e WHERE id = ?`,
+    [movement.refId],
+  )
+  return moneyEntry(book, movement, {
     title: expense?.category || 'Uang keluar',
     subtitle: [expense?.note, expense?.payee].filter(Boolean).join(' · '),
-    ...sharesUnlessEmpty(sumLinksByFund(links.filter(isMoneyOut), -1)),
-    hasReceipt: expense?.hasReceipt === 1,
-    sourceRef: `expense:${movement.refId}`,
+    hasReceipt: expense?.receipt === 1,
+    ...expenseShares(book, movement),
   })
 }
 
-function cancelledExpenseEntry(facts: MovementFacts, movement: AccountMovement): MoneyEntry {
-  const expense = facts.expenses.get(movement.refId!)
-  const links = facts.links.ofExpense.get(movement.refId!) ?? []
-  return moneyEntry(facts, movement, {
+function cancelledExpenseEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const expense = queryOne<{ at: string; category: string; number: string }>(
+    book.db,
+    'SELECT at, category, number FROM expenses WHERE id = ?',
+    [movement.refId],
+  )
+  return moneyEntry(book, movement, {
     title: expense?.category || 'Uang keluar',
     subtitle: `Batal ${expense?.number ?? ''}`.trim(),
-    ...sharesUnlessEmpty(sumLinksByFund(links.filter(isMoneyIn))),
-    reversedDate: expense && facts.dayOf(expense.at),
-    sourceRef: `expense:${movement.refId}`,
+    reversedDate: expense && book.dayOf(expense.at),
+    ...expenseShares(book, movement),
   })
 }
 
-const sharesUnlessEmpty = (shares: FundShare[]) => (shares.length > 0 ? { shares } : {})
+function expenseShares(book: BookFacts, { refId, direction }: AccountMovement): Partial<MoneyEntry> {
+  const shares = sumLinksByFund(readPortions(book, 'expense_id', refId), direction === 'IN' ? 1 : -1)
+  return { sourceRef: `expense:${refId}`, ...(shares.length > 0 && { shares }) }
+}
 
-function depositEntry(facts: MovementFacts, movement: AccountMovement): MoneyEntry {
-  const cancelled =
-    movement.refType === 'vivov_titipan_void' ? facts.cancelledDeposits.get(movement.refId!) : undefined
-  return moneyEntry(facts, movement, {
+function depositEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const payment =
+    movement.refType === 'vivov_titipan_void'
+      ? queryOne<{ at: string }>(book.db, 'SELECT at FROM bill_payments WHERE id = ?', [movement.refId])
+      : undefined
+  return moneyEntry(book, movement, {
     title: 'Titipan warga',
     shares: [],
-    reversedDate: cancelled && facts.dayOf(cancelled.at),
+    reversedDate: payment && book.dayOf(payment.at),
   })
 }
 
-const importedEntry = (facts: MovementFacts, movement: AccountMovement): MoneyEntry =>
-  moneyEntry(facts, movement, {
+/** An entry of the old cash book names the share that says its fund. */
+function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const link = queryOne<{ fund_id: string }>(
+    book.db,
+    `SELECT l.fund_id FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
+     WHERE l.id = ? AND l.deleted_at IS NULL AND f.location_id = ?`,
+    [movement.refId, book.locationId],
+  )
+  return moneyEntry(book, movement, {
     title: movement.note ?? '',
-    shares: [
-      {
-        amount: movement.amount,
-        fundId: facts.links.importedFunds.get(movement.refId!) ?? facts.fallback,
-      },
-    ],
+    shares: [{ amount: movement.amount, fundId: link?.fund_id ?? book.fallback }],
     imported: true,
   })
+}
 
-/** A published closing names the reason, behind the words that say what it is. */
+/** Booked when a closing is published. Its note says "Selisih kas" before the reason. */
 const differenceEntry = (
-  { dayOf, fallback }: MovementFacts,
+  { dayOf, fallback }: BookFacts,
   { accountId, at, direction, amount, note, refId }: AccountMovement,
 ): CashBookEntry => ({
   kind: 'DIFF',
@@ -207,41 +248,3 @@ const differenceEntry = (
   diffFundId: fallback,
   reason: (note ?? '').replace(/^Selisih kas: /, ''),
 })
-
-const byRef = <R extends { refId: string }>(rows: readonly R[]): ReadonlyMap<string, R> =>
-  new Map(rows.map(row => [row.refId, row]))
-
-/** The sale behind each refund and each cancelled sale. */
-const readReturnedSales = (db: AppDatabase) =>
-  queryAll<{ refId: string; saleId: string; number: string | null; at: string | null }>(
-    db,
-    `SELECT t.ref_id AS refId, coalesce(r.sale_id, t.ref_id) AS saleId, s.number, s.at
-     FROM account_transactions t LEFT JOIN refunds r ON r.id = t.ref_id
-       LEFT JOIN sales s ON s.id = coalesce(r.sale_id, t.ref_id)
-     WHERE t.ref_type IN ('refund', 'sale_void')`,
-  )
-
-const readExpenses = (db: AppDatabase) =>
-  queryAll<{
-    refId: string
-    at: string
-    number: string
-    category: string
-    note: string | null
-    payee: string | null
-    hasReceipt: number
-  }>(
-    db,
-    `SELECT e.id AS refId, e.at, e.number, e.category, e.note, e.payee,
-       coalesce(e.photo_url, '') <> '' OR EXISTS (SELECT 1 FROM vivov_photos p
-         WHERE p.owner_type = 'EXPENSE' AND p.owner_id = e.id AND p.deleted_at IS NULL) AS hasReceipt
-     FROM expenses e`,
-  )
-
-/** The bill payments whose overpayment was given back. */
-const readCancelledDeposits = (db: AppDatabase) =>
-  queryAll<{ refId: string; at: string }>(
-    db,
-    `SELECT p.id AS refId, p.at FROM account_transactions t JOIN bill_payments p ON p.id = t.ref_id
-     WHERE t.ref_type = 'vivov_titipan_void'`,
-  )

@@ -1,16 +1,19 @@
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
+import { addDaysToKey } from '../../shared/dates'
 import type { BalanceSums } from '../closings/balance-sums'
+import { startOfDay } from '../group/days'
 import { type CashBookEntry, compareCashBookEntries, type MoveEntry } from './cash-book-entries'
 import {
   type AccountMovement,
+  type BookFacts,
+  type DatedPortion,
   entriesOfMovement,
-  type MovementFacts,
   moneyEntry,
-  readMovementFacts,
+  readBookFacts,
+  readPortions,
 } from './cash-book-movements'
-import { append, isMoneyIn, isMoneyOut, readFundLinks } from './fund-links'
 import { listBookCashAccounts, TITIPAN } from './funds'
 
 /*
@@ -19,72 +22,66 @@ import { listBookCashAccounts, TITIPAN } from './funds'
  */
 
 export interface CashBook {
-  /** What lay on the accounts, and belonged to the funds, before the first entry. */
+  /** What lay on the accounts, and belonged to the funds, before the first entry of all. */
   openingByAccount: BalanceSums
   openingByFund: BalanceSums
   /** By day, then by id. */
   entries: CashBookEntry[]
 }
 
-export function buildVivovCashBook(db: AppDatabase): CashBook {
-  const links = readFundLinks(db)
-  const facts = readMovementFacts(db, links)
-  const accounts = listBookCashAccounts(db).map(({ id }) => id)
+export const buildVivovCashBook = (db: AppDatabase): CashBook => ({
+  openingByAccount: openingByAccount(db),
+  openingByFund: openingByFund(db),
+  entries: listCashBookEntries(db),
+})
+
+/** The entries of the given days, or all: tens of thousands after some years. */
+export function listCashBookEntries(
+  db: AppDatabase,
+  days?: { first: string; last: string },
+): CashBookEntry[] {
+  const book = readBookFacts(db)
+  const span: Span = days
+    ? [startOfDay(db, days.first), startOfDay(db, addDaysToKey(days.last, 1))]
+    : ['', '~']
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
-  const paidSales = new Set<string>()
-  for (const movement of accounts.flatMap(id => readMovements(db, id))) {
-    if (movement.transferId) append(transfers, movement.transferId, movement)
-    else entries.push(...entriesOfMovement(facts, movement))
-    if (movement.refType === 'sale' && movement.direction === 'IN') paidSales.add(movement.refId!)
+  for (const movement of listBookCashAccounts(db).flatMap(({ id }) => readMovements(db, id, span))) {
+    const { transferId } = movement
+    if (!transferId) entries.push(...entriesOfMovement(book, movement))
+    else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
   }
-  for (const [id, sides] of transfers) entries.push(...transferEntries(facts, id, sides))
-  for (const saleId of links.ofSale.keys())
-    if (!paidSales.has(saleId)) entries.push(...depositUseEntries(facts, saleId))
-  entries.push(...readFundMoves(db, facts))
-  return {
-    openingByAccount: readOpeningByAccount(db, accounts),
-    openingByFund: links.openingByFund,
-    entries: entries.sort(compareCashBookEntries),
-  }
+  for (const [id, sides] of transfers) entries.push(...transferEntries(book, id, sides))
+  entries.push(...depositUseEntries(book, span), ...fundMoveEntries(book, span))
+  return entries.sort(compareCashBookEntries)
 }
 
-const readOpeningByAccount = (db: AppDatabase, accounts: readonly string[]): BalanceSums =>
-  new Map(
-    queryAll<{ id: string; opening_balance: number }>(
-      db,
-      'SELECT id, opening_balance FROM cash_accounts WHERE opening_balance <> 0',
-    )
-      .filter(({ id }) => accounts.includes(id))
-      .map(({ id, opening_balance }) => [id, opening_balance]),
-  )
+/** From the first instant to before the second. */
+type Span = readonly [from: string, before: string]
 
 const readMovements = (
   db: AppDatabase,
   accountId: string,
+  span: Span,
 ): (AccountMovement & { transferId: string | null })[] =>
-  queryAll<Omit<AccountMovement, 'accountId'> & { transferId: string | null }>(
+  queryAll<AccountMovement & { transferId: string | null }>(
     db,
     `SELECT id, at, direction, amount, note, ref_type AS refType, ref_id AS refId,
        CASE category WHEN 'TRANSFER' THEN transfer_group_id END AS transferId
-     FROM account_transactions WHERE account_id = ? ORDER BY at, id`,
-    [accountId],
-  ).map(movement => ({ ...movement, accountId }))
+     FROM account_transactions WHERE account_id = ? AND at >= ? AND at < ? ORDER BY at`,
+    [accountId, ...span],
+  ).map(movement => Object.assign(movement, { accountId }))
 
 /** One entry for both sides. Where the book has only one, the money came from outside or left it. */
-function transferEntries(
-  facts: MovementFacts,
-  id: string,
-  sides: readonly AccountMovement[],
-): CashBookEntry[] {
+function transferEntries(book: BookFacts, id: string, sides: readonly AccountMovement[]): CashBookEntry[] {
   const from = sides.find(({ direction }) => direction === 'OUT')
   const to = sides.find(({ direction }) => direction === 'IN')
-  if (!from || !to) return sides.map(side => moneyEntry(facts, side))
+  if (!from || !to) return sides.map(side => moneyEntry(book, side))
   return [
     {
       kind: 'TRANSFER',
       id: `tr:${id}`,
-      date: facts.dayOf(from.at),
+      date: book.dayOf(from.at),
       amount: from.amount,
       fromId: from.accountId,
       toId: to.accountId,
@@ -92,41 +89,48 @@ function transferEntries(
   ]
 }
 
-/** A sale without money on any account was paid from the resident's deposit: it becomes the funds'. */
-function depositUseEntries({ links, titleOf, dayOf }: MovementFacts, saleId: string): MoveEntry[] {
-  const shares = links.ofSale.get(saleId)!
-  const uses = shares.filter(isMoneyIn).map(
-    ({ at, amount, fundId, feeCode }, index): MoveEntry => ({
-      kind: 'MOVE',
-      id: `saldo:${saleId}:${index}`,
-      date: dayOf(at),
-      amount,
-      fromId: TITIPAN,
-      toId: fundId,
-      reason: `Saldo titipan dipakai untuk ${titleOf(feeCode).toLowerCase()}`,
-    }),
+/** A sale that brought no money to an account was paid from a resident's deposit: that becomes the funds'. */
+function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
+  const sales = queryAll<{ id: string }>(
+    book.db,
+    `SELECT DISTINCT sale_id AS id FROM vivov_cash_links l
+     WHERE sale_id IS NOT NULL AND deleted_at IS NULL AND at >= ? AND at < ?
+       AND NOT EXISTS (SELECT 1 FROM account_transactions t
+         WHERE t.ref_type = 'sale' AND t.ref_id = l.sale_id AND t.direction = 'IN')`,
+    [from, before],
   )
-  const returns = shares.filter(isMoneyOut).map(
-    ({ at, amount, fundId }, index): MoveEntry => ({
-      kind: 'MOVE',
-      id: `saldo:${saleId}:b${index}`,
-      date: dayOf(at),
-      amount: -amount,
-      fromId: fundId,
-      toId: TITIPAN,
-      reason: 'Batal pakai saldo titipan',
-    }),
-  )
-  return [...uses, ...returns]
+  return sales.flatMap(({ id }) => {
+    const portions = readPortions(book, 'sale_id', id)
+    const uses = portions.filter(({ amount }) => amount > 0)
+    const returns = portions.filter(({ amount }) => amount < 0)
+    return [
+      ...uses.map((portion, index) => ({ portion, id: `saldo:${id}:${index}` })),
+      ...returns.map((portion, index) => ({ portion, id: `saldo:${id}:b${index}` })),
+    ]
+      .filter(({ portion: { at } }) => at >= from && at < before)
+      .map(({ portion, id }) => depositUseEntry(book, portion, id))
+  })
 }
 
-const readFundMoves = (db: AppDatabase, { dayOf }: MovementFacts): MoveEntry[] =>
+function depositUseEntry({ dayOf, titleOf }: BookFacts, portion: DatedPortion, id: string): MoveEntry {
+  const { amount, at, fundId, feeCode } = portion
+  const entry = { kind: 'MOVE', id, date: dayOf(at), amount: Math.abs(amount) } as const
+  return amount > 0
+    ? {
+        ...entry,
+        fromId: TITIPAN,
+        toId: fundId,
+        reason: `Saldo titipan dipakai untuk ${titleOf(feeCode).toLowerCase()}`,
+      }
+    : { ...entry, fromId: fundId, toId: TITIPAN, reason: 'Batal pakai saldo titipan' }
+}
+
+const fundMoveEntries = ({ db, dayOf, locationId }: BookFacts, span: Span): MoveEntry[] =>
   queryAll<Row<'vivov_fund_moves'>>(
     db,
-    `SELECT * FROM vivov_fund_moves WHERE deleted_at IS NULL
-       AND EXISTS (SELECT 1 FROM vivov_funds WHERE id IN (from_fund_id, to_fund_id) AND location_id = ?)
-     ORDER BY at`,
-    [requireStoreLocationId(db)],
+    `SELECT * FROM vivov_fund_moves WHERE deleted_at IS NULL AND at >= ? AND at < ?
+       AND EXISTS (SELECT 1 FROM vivov_funds f WHERE f.id IN (from_fund_id, to_fund_id) AND f.location_id = ?)`,
+    [...span, locationId],
   ).map(move => ({
     kind: 'MOVE',
     id: `move:${move.id}`,
@@ -136,3 +140,23 @@ const readFundMoves = (db: AppDatabase, { dayOf }: MovementFacts): MoveEntry[] =
     toId: move.to_fund_id,
     reason: move.reason,
   }))
+
+export const openingByAccount = (db: AppDatabase): BalanceSums => {
+  const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
+  const sums = queryAll<{ id: string; amount: number }>(
+    db,
+    'SELECT id, opening_balance AS amount FROM cash_accounts WHERE opening_balance <> 0',
+  )
+  return new Map(sums.filter(({ id }) => accounts.has(id)).map(({ id, amount }) => [id, amount]))
+}
+
+export const openingByFund = (db: AppDatabase): BalanceSums =>
+  new Map(
+    queryAll<{ id: string; amount: number }>(
+      db,
+      `SELECT l.fund_id AS id, sum(l.amount_idr) AS amount FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
+       WHERE l.fee_code = 'SALDO_AWAL' AND l.sale_id IS NULL AND l.expense_id IS NULL AND l.deleted_at IS NULL
+         AND f.location_id = ? GROUP BY l.fund_id`,
+      [requireStoreLocationId(db)],
+    ).map(({ id, amount }) => [id, amount]),
+  )

@@ -47,6 +47,7 @@ export function insertCashLink({ db, user }: ServiceContext, link: NewCashLink):
   })
 }
 
+/** In the order of their writing. */
 export const listCashLinks = (db: AppDatabase, column: 'sale_id' | 'expense_id', id: string): CashLink[] =>
   queryAll(db, `SELECT * FROM vivov_cash_links WHERE ${column} = ? AND deleted_at IS NULL ORDER BY at, id`, [
     id,

@@ -4,10 +4,9 @@ import { dateKeyInZone, zoneOffsets } from '../../shared/dates'
 import { loadDuesSettings } from './settings'
 
 /** The day on which an instant falls for the group. */
-export const localDateOf = (db: AppDatabase, instant: string): string =>
-  dateKeyInZone(new Date(instant), loadDuesSettings(db).zone)
+export const localDateOf = (db: AppDatabase, instant: string): string => localDatesOf(db)(instant)
 
-/** The same for thousands of instants, given in their order. */
+/** The same for thousands of instants, which mostly come in their order. */
 export function localDatesOf(db: AppDatabase): (instant: string) => string {
   const { zone } = loadDuesSettings(db)
   let lastHour = ''
@@ -24,7 +23,12 @@ export function localDatesOf(db: AppDatabase): (instant: string) => string {
 }
 
 /** The instant that stands for a day of which no time is known. */
-export function groupZoneNoonTimestamp(db: AppDatabase, day: string): string {
-  const noon = Date.parse(`${day}T12:00:00Z`) - zoneOffsets[loadDuesSettings(db).zone] * 60_000
-  return formatUtcTimestamp(new Date(noon))
+export const groupZoneNoonTimestamp = (db: AppDatabase, day: string): string => instantOf(db, day, '12:00')
+
+/** The instant at which a day begins for the group. */
+export const startOfDay = (db: AppDatabase, day: string): string => instantOf(db, day, '00:00')
+
+function instantOf(db: AppDatabase, day: string, time: string): string {
+  const { zone } = loadDuesSettings(db)
+  return formatUtcTimestamp(new Date(Date.parse(`${day}T${time}Z`) - zoneOffsets[zone] * 60_000))
 }

@@ -1,6 +1,7 @@
 import { roleDisplayLabel } from '../../access/roles'
 import { read, write } from '../../app/door'
 import { changeGroupKind } from './change-kind'
+import { runVivovSetup } from './first-setup'
 import { currentGroupKind } from './group-kind'
 import { homeTitle } from './group-name'
 
@@ -14,4 +15,5 @@ export const group = {
   /** What the settings page needs to know who may do what on it. */
   settings: read(({ db, user }) => ({ kind: currentGroupKind(db), user })),
   changeKind: write(changeGroupKind),
+  setUp: write(runVivovSetup),
 }

@@ -45,9 +45,8 @@ test('a page keeps its code for good', async () => {
   expect(ensureReportCode(db)).toBe(ensureReportCode(db))
   for (const code of ['C-1', 'C-2']) createMemberFromForm(context, { code })
   execute(db, "UPDATE vivov_members SET track_code = '' WHERE code = 'C-1'")
-  const codes = () =>
-    queryAll<{ code: string }>(db, 'SELECT track_code AS code FROM vivov_members ORDER BY code')
+  const codes = () => queryAll(db, 'SELECT track_code FROM vivov_members ORDER BY code')
   const [, second] = codes()
   expect([ensureMemberTrackCodes(db), ensureMemberTrackCodes(db)]).toEqual([1, 0])
-  expect(codes()).toEqual([{ code: expect.stringMatching(/^[\w-]{16}$/) }, second])
+  expect(codes()).toEqual([{ track_code: expect.stringMatching(/^[\w-]{16}$/) }, second])
 })

@@ -49,14 +49,12 @@ export function splitHouseCode(code: string): { block: string | null; number: st
     : { block: null, number: code }
 }
 
-/** In capitals, those of members who left too: a code is never given twice. */
-export const existingMemberCodes = (db: AppDatabase, exceptMemberId?: string): Set<string> =>
+/** In capitals. A code is never given twice, whatever became of the member who had it. */
+export const existingMemberCodes = (db: AppDatabase): Set<string> =>
   new Set(
-    queryAll<{ code: string }>(
-      db,
-      'SELECT upper(code) AS code FROM vivov_members WHERE deleted_at IS NULL AND location_id = ? AND id IS NOT ?',
-      [requireStoreLocationId(db), exceptMemberId ?? null],
-    ).map(({ code }) => code),
+    queryAll<{ code: string }>(db, 'SELECT upper(code) AS code FROM vivov_members WHERE location_id = ?', [
+      requireStoreLocationId(db),
+    ]).map(({ code }) => code),
   )
 
 /** The next free codes for persons; gaps stay gaps. */

@@ -30,7 +30,7 @@ export function checkHouseCode(typed: string | null | undefined): string {
   throw newInvalidError(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
 }
 
-/** Members who left keep their codes. */
+/** The same rule as `existingMemberCodes`, without reading them all for each row of a long import. */
 export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: string): void {
   const holder = queryOne(
     db,

@@ -53,7 +53,7 @@ export function CheckRow({ label, detail, value, onChange, disabled, testId }: S
 interface RadioRowsProps<Value extends string> {
   /** What is chosen here, for screen readers. */
   label: string
-  options: readonly { value: Value; label: string; detail?: string; disabled?: boolean }[]
+  options: readonly { value: Value; label: ReactNode; detail?: string; disabled?: boolean }[]
   value: Value | null
   onChange: (value: Value) => void
   error?: string

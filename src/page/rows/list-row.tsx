@@ -13,6 +13,8 @@ interface ListRowProps {
   /** In place of the badge: a photo. */
   leading?: ReactNode
   title: string
+  /** For the row that should catch the eye, or for one that no longer counts. */
+  titleTone?: 'strong' | 'muted'
   /** At most two lines; the rest is cut. */
   detail?: string
   /** For rows that explain themselves to a newcomer: the detail takes the lines it needs. */
@@ -37,7 +39,7 @@ export function ListRow(props: ListRowProps) {
   const content = (
     <>
       {props.leading ?? (icon && <RowBadge tone={props.iconTone}>{icon}</RowBadge>)}
-      <Texts>
+      <Texts data-tone={props.titleTone}>
         {title}
         {detail && <Detail data-whole={props.wholeDetail}>{detail}</Detail>}
       </Texts>
@@ -93,6 +95,8 @@ const Texts = styled('span')(({ theme }) => ({
   flex: 1,
   minWidth: 0,
   overflowWrap: 'break-word',
+  '&[data-tone=strong]': { fontWeight: 600 },
+  '&[data-tone=muted]': { color: theme.vars!.palette.text.secondary },
 }))
 
 const Detail = styled('span')(({ theme }) => ({

@@ -1,3 +1,5 @@
+import { labelOf } from './label-of'
+
 export const memberStatuses = [
   { code: 'AKTIF', label: 'Aktif' },
   { code: 'BERHENTI', label: 'Berhenti' },
@@ -5,6 +7,8 @@ export const memberStatuses = [
 ] as const
 
 export type MemberStatus = (typeof memberStatuses)[number]['code']
+
+export const memberStatusLabel = (status: string): string => labelOf(memberStatuses, status)
 
 export const occupancy = [
   { code: 'DIHUNI', label: 'Dihuni' },
@@ -14,6 +18,8 @@ export const occupancy = [
 ] as const
 
 export type Occupancy = (typeof occupancy)[number]['code']
+
+export const occupancyLabel = (code: string | null): string => labelOf(occupancy, code ?? '', 'Dihuni')
 
 /** How a member stands with the bill of a month. */
 export const statusStyles = [

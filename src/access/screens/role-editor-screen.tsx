@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { MainAction } from '../../page/bottom-areas'
+import { useAction, useAnswer } from '../../page/door'
+import { CheckRow } from '../../page/fields/choice-rows'
+import { SelectField } from '../../page/fields/select-field'
+import { TextField } from '../../page/fields/text-field'
+import { PageFrame } from '../../page/frame'
+import { NoticeCard } from '../../page/rows/notice-card'
+import { RowGroup } from '../../page/rows/row-group'
+import type { Close } from '../../page/stack'
+
+interface RoleEditorScreenProps {
+  /** None for a new role. */
+  roleId?: string
+  close: Close<void>
+}
+
+/** What a role may do, right by right. */
+export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
+  const role = useAnswer('access', 'roleEditor', roleId)
+  const save = useAction('access', 'saveRole', { done: 'Peran disimpan', then: () => close() })
+  const [position, setPosition] = useState<string | null>(role.position)
+  const [held, setHeld] = useState(() => role.rights.filter(right => right.held).map(right => right.key))
+  return (
+    <PageFrame
+      title={role.name === undefined ? 'Peran baru' : `Ubah ${role.name}`}
+      bottom={
+        <MainAction
+          busy={save.busy}
+          onClick={() => save(roleId, { position, permissions: held })}
+          data-testid="role-save"
+        >
+          Simpan
+        </MainAction>
+      }
+    >
+      {role.fixedPosition === undefined ? (
+        <SelectField
+          label="Jabatan"
+          hint="Pilih jabatan"
+          help="Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Lumeka."
+          options={role.positions.map(({ code, label }) => ({ value: code, label }))}
+          value={position}
+          onChange={setPosition}
+          testId="role-position"
+        />
+      ) : (
+        <TextField
+          label="Jabatan"
+          help="Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan."
+          value={role.fixedPosition}
+          onChange={() => {}}
+          readOnly
+        />
+      )}
+      {role.givesOnlyOwnRights && (
+        <NoticeCard tone="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</NoticeCard>
+      )}
+      <RowGroup>
+        {role.rights.map(({ key, label, mayGive }) => (
+          <CheckRow
+            key={key}
+            label={label}
+            detail={key}
+            value={held.includes(key)}
+            onChange={on => setHeld(on ? [...held, key] : held.filter(other => other !== key))}
+            disabled={!mayGive && !held.includes(key)}
+            testId={`perm-${key}`}
+          />
+        ))}
+      </RowGroup>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,42 @@
+import AddIcon from '@mui/icons-material/Add'
+import TuneIcon from '@mui/icons-material/Tune'
+import VerifiedUserIcon from '@mui/icons-material/VerifiedUserOutlined'
+import { FloatingButton } from '../../page/bottom-areas'
+import { useAnswer } from '../../page/door'
+import { PageFrame } from '../../page/frame'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+import { push } from '../../page/stack'
+import { RoleEditorScreen } from './role-editor-screen'
+
+/** Every role, and how much it may do. The owner's always has all rights. */
+export function RolesScreen() {
+  const roles = useAnswer('access', 'roles')
+  const openRoleEditor = (id?: string) => push<void>(close => <RoleEditorScreen roleId={id} close={close} />)
+  return (
+    <PageFrame
+      title="Peran"
+      floating={
+        <FloatingButton
+          icon={<AddIcon />}
+          label="Peran baru"
+          onClick={() => openRoleEditor()}
+          testId="role-add"
+        />
+      }
+    >
+      <RowGroup>
+        {roles.map(({ id, name, label, summary, isOwner, isMade }) => (
+          <ListRow
+            key={id}
+            icon={isMade ? <TuneIcon /> : <VerifiedUserIcon />}
+            title={label}
+            detail={summary}
+            onClick={isOwner ? undefined : () => openRoleEditor(id)}
+            testId={`role-row-${name}`}
+          />
+        ))}
+      </RowGroup>
+    </PageFrame>
+  )
+}

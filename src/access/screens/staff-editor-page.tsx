@@ -1,0 +1,141 @@
+import SaveIcon from '@mui/icons-material/SaveOutlined'
+import { useState } from 'react'
+import { MainAction } from '../../page/bottom-areas'
+import { useAction, useAnswer } from '../../page/door'
+import { RadioRows, SwitchRow } from '../../page/fields/choice-rows'
+import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
+import { PageFrame } from '../../page/frame'
+import { NoticeCard } from '../../page/rows/notice-card'
+import { RowGroup } from '../../page/rows/row-group'
+import { SectionHeader } from '../../page/rows/section-header'
+import type { Close } from '../../page/stack'
+import type { StaffForm } from '../staff-editor'
+import { OutletAccess } from './outlet-access'
+
+interface StaffEditorPageProps {
+  /** None for a new member. */
+  staffId?: string
+  close: Close<void>
+}
+
+/** One member of the staff: who it is, what the role allows, and where. */
+export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
+  const editor = useAnswer('access', 'staffEditor', staffId)
+  const [form, setForm] = useState<StaffForm>(editor.form)
+  const isNew = staffId === undefined
+  const save = useAction('access', 'saveStaff', {
+    done: isNew ? `Staf ${form.name.trim()} ditambahkan` : 'Data staf disimpan',
+    then: () => close(),
+  })
+
+  const change = (changes: Partial<StaffForm>) => setForm({ ...form, ...changes })
+  const field = <Name extends keyof StaffForm>(name: Name) => ({
+    value: form[name],
+    onChange: (value: StaffForm[Name]) => change({ [name]: value }),
+    testId: `staff-${name}`,
+  })
+  const role = editor.roles.find(({ id }) => id === form.roleId)
+  const chooseRole = (key: string) => {
+    const chosen = editor.roles.find(other => keyOf(other) === key)!
+    change({ roleId: chosen.id, outletMode: isNew ? chosen.outletMode : form.outletMode })
+  }
+  const mayLackPhone = isNew && role?.systemRole === 'PETUGAS'
+  return (
+    <PageFrame
+      title={isNew ? 'Tambah staf' : 'Ubah staf'}
+      maxWidth={640}
+      bottom={
+        <MainAction
+          startIcon={<SaveIcon />}
+          busy={save.busy}
+          onClick={() => save(staffId, form)}
+          data-testid="staff-save"
+        >
+          {isNew ? 'Tambah staf' : 'Simpan'}
+        </MainAction>
+      }
+    >
+      {!editor.isFound && <NoticeCard tone="error">Staf tidak ditemukan.</NoticeCard>}
+      <TextField {...field('name')} label="Nama" hint="mis. Budi" capitalize="words" />
+      <PhoneField
+        {...field('phone')}
+        label="No. HP (opsional)"
+        help="Untuk Akun Lumeka staf. Login tetap dengan PIN."
+      />
+      <TextField
+        {...field('username')}
+        label="Username"
+        hint="mis. budi"
+        kind="code"
+        readOnly={!isNew}
+        help={
+          isNew
+            ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
+            : 'Username tidak bisa diubah.'
+        }
+      />
+
+      <SectionHeader title="Peran" />
+      <RadioRows
+        label="Peran"
+        options={editor.roles.map(offered => ({
+          value: keyOf(offered),
+          label: offered.label,
+          detail: offered.description,
+        }))}
+        value={role ? keyOf(role) : null}
+        onChange={chooseRole}
+        testId="role"
+      />
+
+      {mayLackPhone && (
+        <SwitchRow
+          {...field('noPhone')}
+          label="Tidak memakai HP"
+          detail="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
+          testId="staff-no-phone"
+        />
+      )}
+      {!(mayLackPhone && form.noPhone) && (
+        <>
+          <PinField
+            {...field('pin')}
+            label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
+          />
+          <PinField {...field('repeatedPin')} label="Ulangi PIN" />
+        </>
+      )}
+
+      {editor.hasSeveralOutlets && role?.systemRole !== 'OWNER' && (
+        <OutletAccess
+          value={form}
+          onChange={change}
+          outlets={editor.outlets}
+          mayGiveAll={editor.mayGiveAllOutlets}
+        />
+      )}
+
+      <RowGroup>
+        <SwitchRow
+          {...field('courier')}
+          label="Kurir antar-jemput"
+          detail="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
+        />
+        {!isNew && (
+          <SwitchRow
+            {...field('active')}
+            label="Aktif"
+            detail={
+              editor.isSelf
+                ? 'Akun sendiri tidak bisa dinonaktifkan.'
+                : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
+            }
+            disabled={editor.isSelf}
+          />
+        )}
+      </RowGroup>
+    </PageFrame>
+  )
+}
+
+const keyOf = ({ systemRole, name }: { systemRole: string | null; name: string }) => systemRole ?? name

@@ -1,0 +1,105 @@
+import HistoryIcon from '@mui/icons-material/History'
+import RolesIcon from '@mui/icons-material/ManageAccountsOutlined'
+import AddPersonIcon from '@mui/icons-material/PersonAddAltOutlined'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import Typography from '@mui/material/Typography'
+import useMediaQuery from '@mui/material/useMediaQuery'
+import { startTransition, useState } from 'react'
+import { FloatingButton } from '../../page/bottom-areas'
+import { useAnswer } from '../../page/door'
+import { PageFrame, useIsWideLayout } from '../../page/frame'
+import { EmptyStateText } from '../../page/rows/empty-state'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+import { SectionHeader } from '../../page/rows/section-header'
+import { StatusChip } from '../../page/rows/status-chip'
+import { push } from '../../page/stack'
+import { ActivityLogScreen } from './activity-log-screen'
+import { RolesScreen } from './roles-screen'
+import { StaffEditorPage } from './staff-editor-page'
+
+/** Who signs in on the group's phones, and as what. */
+export function StaffListScreen() {
+  const { staff, roles, showsActivity } = useAnswer('access', 'staff')
+  const isWide = useIsWideLayout()
+  const isShort = useMediaQuery('(max-height:499px)', { noSsr: true })
+  const [opened, setOpened] = useState<{ id?: string }>()
+
+  const openStaffEditor = (id?: string) => {
+    if (isWide) startTransition(() => setOpened({ id }))
+    else push<void>(close => <StaffEditorPage staffId={id} close={close} />)
+  }
+  const add = { onClick: () => openStaffEditor(), label: 'Tambah staf', icon: <AddPersonIcon /> }
+  const addsInTitleBar = isWide || isShort
+  return (
+    <PageFrame
+      title="Staf & PIN"
+      maxWidth={760}
+      actions={
+        <>
+          {addsInTitleBar && (
+            <Button startIcon={add.icon} onClick={add.onClick} data-testid="staff-add">
+              {add.label}
+            </Button>
+          )}
+          <IconButton
+            color="inherit"
+            aria-label="Peran"
+            title="Peran"
+            onClick={() => push(() => <RolesScreen />)}
+            data-testid="staff-roles"
+          >
+            <RolesIcon />
+          </IconButton>
+          {showsActivity && (
+            <IconButton
+              color="inherit"
+              aria-label="Aktivitas"
+              title="Aktivitas"
+              onClick={() => push(() => <ActivityLogScreen />)}
+              data-testid="staff-activity"
+            >
+              <HistoryIcon />
+            </IconButton>
+          )}
+        </>
+      }
+      floating={!addsInTitleBar && <FloatingButton {...add} testId="staff-add" />}
+      detail={
+        opened ? (
+          <StaffEditorPage key={opened.id ?? 'new'} staffId={opened.id} close={() => setOpened(undefined)} />
+        ) : (
+          <EmptyStateText text={'Pilih staf di kiri, atau ketuk "Tambah staf".'} />
+        )
+      }
+    >
+      <Typography color="textSecondary">
+        Setiap staf masuk dengan nama & PIN sendiri. Peran menentukan apa yang boleh dilakukan.
+      </Typography>
+      <RowGroup>
+        {staff.map(({ id, name, username, role, outlets, active, isSelf }) => (
+          <ListRow
+            key={id}
+            icon={name[0]?.toUpperCase() ?? '?'}
+            title={name}
+            titleTone={active ? undefined : 'muted'}
+            detail={[role, username, outlets, !active && 'nonaktif'].filter(Boolean).join(' · ')}
+            trailing={isSelf ? <StatusChip label="Anda" /> : undefined}
+            selected={isWide && opened?.id === id}
+            onClick={() => openStaffEditor(id)}
+            testId={`staff-${username}`}
+          />
+        ))}
+      </RowGroup>
+      {roles.length > 0 && <SectionHeader title="Peran" />}
+      {roles.length > 0 && (
+        <RowGroup>
+          {roles.map(({ id, label, description }) => (
+            <ListRow key={id} title={label} detail={description} />
+          ))}
+        </RowGroup>
+      )}
+    </PageFrame>
+  )
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react'
+import { DialogFrame } from '../../page/dialog-frame'
+import { useAction } from '../../page/door'
+import { RupiahAmountField } from '../../page/fields/amount-field'
+import { TextField } from '../../page/fields/text-field'
+import type { Close } from '../../page/stack'
+
+const texts = {
+  IN: { title: 'Kas masuk', hint: 'mis. tambah uang kecil' },
+  OUT: { title: 'Kas keluar', hint: 'mis. gaji satpam atau listrik pos ronda' },
+}
+
+interface CashMovementDialogProps {
+  type: keyof typeof texts
+  close: Close<true>
+}
+
+/** Cash put into the drawer, or taken out of it, beside what people pay. */
+export function CashMovementDialog({ type, close }: CashMovementDialogProps) {
+  const [amount, setAmount] = useState(0)
+  const [reason, setReason] = useState('')
+  const save = useAction('cash', 'recordMovement', { then: () => close(true) })
+  const { title, hint } = texts[type]
+  return (
+    <DialogFrame
+      title={title}
+      confirmLabel="Simpan"
+      confirmTestId="cash-movement-save"
+      onConfirm={() => save({ type, amount, reason })}
+      onCancel={close}
+      busy={save.busy}
+    >
+      <RupiahAmountField
+        label="Nominal"
+        value={amount}
+        onChange={setAmount}
+        autoFocus
+        testId="cash-movement-amount"
+      />
+      <TextField
+        label="Keterangan"
+        hint={hint}
+        value={reason}
+        onChange={setReason}
+        testId="cash-movement-reason"
+      />
+    </DialogFrame>
+  )
+}

@@ -1,0 +1,51 @@
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { DialogFrame } from '../../page/dialog-frame'
+import { useAction } from '../../page/door'
+import { CountedAmountField } from '../../page/fields/amount-field'
+import { TextField } from '../../page/fields/text-field'
+import type { Close } from '../../page/stack'
+import { formatRupiah } from '../../shared/money'
+import type { Shift } from '../shifts'
+
+interface CloseShiftDialogProps {
+  expectedCash: number
+  close: Close<Shift>
+}
+
+/** A shift ends with its cash counted; what is missing or too much shows while the person types. */
+export function CloseShiftDialog({ expectedCash, close }: CloseShiftDialogProps) {
+  const [counted, setCounted] = useState<number | null>(null)
+  const [note, setNote] = useState('')
+  const closeShift = useAction('cash', 'closeShift', { then: close })
+  return (
+    <DialogFrame
+      title="Tutup shift"
+      confirmLabel="Tutup shift"
+      confirmTestId="shift-close-ok"
+      confirmDisabled={counted === null}
+      onConfirm={() => closeShift(counted!, note)}
+      onCancel={close}
+      busy={closeShift.busy}
+    >
+      <Typography sx={{ fontWeight: 600 }}>Uang di laci seharusnya: {formatRupiah(expectedCash)}</Typography>
+      <CountedAmountField
+        label="Uang dihitung"
+        value={counted}
+        onChange={setCounted}
+        autoFocus
+        testId="shift-counted"
+      />
+      {counted !== null && <Difference amount={counted - expectedCash} />}
+      <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
+    </DialogFrame>
+  )
+}
+
+const Difference = ({ amount }: { amount: number }) => (
+  <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
+    {amount === 0
+      ? 'Pas, tidak ada selisih'
+      : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
+  </Typography>
+)

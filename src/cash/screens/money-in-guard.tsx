@@ -1,0 +1,27 @@
+import { confirmDialog } from '../../page/dialogs'
+import { ask } from '../../page/door'
+import { runWithFeedback } from '../../page/feedback'
+import { push } from '../../page/stack'
+import { ShiftCashScreen } from './shift-cash-screen'
+
+/**
+ * Asked before a screen takes money in. When it answers false, the person has been told why: just stop.
+ * `if (await guardMoneyInShift()) push(close => <PaymentForm close={close} />)`
+ */
+export async function guardMoneyInShift(): Promise<boolean> {
+  const opensByItself = await runWithFeedback(() => ask('cash', 'opensShiftsByItself'))
+  if (opensByItself === undefined) return false
+  return opensByItself || promptOpenShiftBeforePayment()
+}
+
+/** Asked before money is given back, which no shift opens by itself for. Answers as the guard above. */
+export async function promptOpenShiftBeforePayment(): Promise<boolean> {
+  const shift = await runWithFeedback(() => ask('cash', 'ownShift'))
+  if (shift !== null) return shift !== undefined
+  const wantsShift = await confirmDialog('Shift belum dibuka', 'Buka shift', {
+    body: 'Buka shift dulu sebelum menerima pembayaran.',
+    cancelLabel: 'Nanti',
+  })
+  if (wantsShift) await push(() => <ShiftCashScreen />)
+  return false
+}

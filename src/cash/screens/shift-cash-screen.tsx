@@ -1,0 +1,61 @@
+import LockOpenIcon from '@mui/icons-material/LockOpenOutlined'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { MainAction } from '../../page/bottom-areas'
+import { ask, useAction, useAnswer } from '../../page/door'
+import { useTask } from '../../page/feedback'
+import { RupiahAmountField } from '../../page/fields/amount-field'
+import { PageFrame } from '../../page/frame'
+import { shareText } from '../../page/sharing'
+import { push } from '../../page/stack'
+import type { Shift } from '../shifts'
+import { CloseShiftDialog } from './close-shift-dialog'
+import { OpenShift } from './open-shift'
+
+/** Where an officer opens a shift, sees what the drawer should hold, and counts it at the end. */
+export function ShiftCashScreen() {
+  const current = useAnswer('cash', 'ownShift')
+  const [openingCash, setOpeningCash] = useState(0)
+  const open = useAction('cash', 'openShift', { done: 'Shift dibuka' })
+  const shareRecap = useTask(async (shiftId: string) =>
+    shareText(await ask('cash', 'recapText', shiftId), 'Rekap shift'),
+  )
+
+  if (current) {
+    const countAndClose = async () => {
+      const closed = await push<Shift>(close => (
+        <CloseShiftDialog expectedCash={current.expectedCash} close={close} />
+      ))
+      if (closed) shareRecap(closed.id)
+    }
+    return <OpenShift {...current} onClose={countAndClose} />
+  }
+  return (
+    <PageFrame
+      title="Shift & kas"
+      maxWidth={760}
+      testId="shift-none"
+      bottom={
+        <MainAction
+          startIcon={<LockOpenIcon />}
+          busy={open.busy}
+          onClick={() => open(openingCash)}
+          data-testid="shift-open"
+        >
+          Buka shift
+        </MainAction>
+      }
+    >
+      <Typography>
+        Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).
+      </Typography>
+      <RupiahAmountField
+        label="Modal awal di laci"
+        help="Uang kembalian yang ada di laci saat mulai"
+        value={openingCash}
+        onChange={setOpeningCash}
+        testId="shift-opening-cash"
+      />
+    </PageFrame>
+  )
+}
