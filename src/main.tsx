@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { StaffLoginScreen } from './access/screens/staff-login-screen'
 import { DuesHomeScreen } from './dues/group/screens/dues-home-screen'
 import { AppFrame } from './page/app-frame'
 import { useAnswer } from './page/door'
 import { useProgress } from './page/progress'
 import { startProgram } from './page/start'
+import { askForPersistence } from './platform/persistence'
 import { BranchChoiceScreen } from './setup/screens/branch-choice-screen'
 import { WelcomeScreen } from './setup/screens/welcome-screen'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
@@ -18,6 +20,9 @@ const screens = {
 function Program() {
   const { screen, userId } = useAnswer('shell', 'firstScreen')
   const Screen = screens[screen]
+  useEffect(() => {
+    if (screen === 'home') askForPersistence() // from now on there is something to lose
+  }, [screen])
   return (
     <AppFrame pagesKey={`${screen} ${userId}`} progress={useProgress()}>
       <Screen />

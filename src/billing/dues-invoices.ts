@@ -122,6 +122,7 @@ function linesByInvoice(db: AppDatabase, invoices: readonly BillInvoice[]): Map<
   const ids = invoices
     .filter(invoice => isBeforeIssue(invoice) || invoice.status === 'PAID')
     .map(({ id }) => id)
+  if (ids.length === 0) return new Map()
   const lines = queryAll<LineFacts>(
     db,
     'SELECT invoice_id, kind, label, source, detail_json FROM bill_invoice_lines WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY sort, rowid',

@@ -105,16 +105,25 @@ export function recomputeInvoiceTotals(db: AppDatabase, invoiceId: string): void
   const invoice = queryOne<BillInvoice>(db, 'SELECT * FROM bill_invoices WHERE id = ?', [invoiceId])
   if (!invoice) return
   const lines = listInvoiceLines(db, invoiceId)
-  const allocation = allocatePaymentsOverLines(
-    toAllocationLines(lines),
-    toAllocationPayments(listInvoicePayments(db, invoiceId)),
-  )
+  const payments = toAllocationPayments(listInvoicePayments(db, invoiceId))
+  writeInvoiceTotals(db, invoice, lines, allocatePaymentsOverLines(toAllocationLines(lines), payments))
+}
+
+/** The same for whoever has spread the payments already; answers the bill's status. */
+export function writeInvoiceTotals(
+  db: AppDatabase,
+  invoice: BillInvoice,
+  lines: readonly BillInvoiceLine[],
+  allocation: PaymentAllocation,
+): string {
+  const status = statusByMoney(invoice, allocation)
   updateIfChanged(db, 'bill_invoices', invoice, {
     subtotal_idr: sumOfLines(lines),
     paid_idr: allocation.paidIdr,
     late_fee_idr: sumOfLines(lines.filter(line => line.kind === 'LATE_FEE')),
-    status: statusByMoney(invoice, allocation),
+    status,
   })
+  return status
 }
 
 const sumOfLines = (lines: readonly BillInvoiceLine[]): number =>

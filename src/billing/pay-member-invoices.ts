@@ -61,12 +61,11 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
     throw newInvalidError('Pilih tagihan dari satu rumah atau anggota')
   if (!rows.every(row => isPayable(row.invoice)))
     throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
-  const member = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [memberId])
-  requireOwnBlock(context, member?.block ?? null)
+  const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
 
   return inTransaction(db, () => {
     const chosen = rows.map(row => row.invoice)
-    const ahead = monthsAhead > 0 ? billMonthsAhead(context, member?.schedule_id, monthsAhead, paidOn) : []
+    const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn) : []
     openDuesAutoShift(context)
     return distributePayment(chosen, ahead, amount).map(({ invoiceId, share }) => {
       const result = receiveInvoicePayment(context, invoiceId, shareOf(invoiceId, share))
@@ -85,21 +84,25 @@ const invoicesPaidUnder = (db: AppDatabase, key: string): string[] =>
     [`${key}|`, `${key}}`],
   ).map(row => row.invoice_id)
 
-function requireOwnBlock(context: ServiceContext, block: string | null): void {
-  if (!isCollectorUser(context)) return
-  if (!blockAllowedForCollector(collectorBlocks(context.db, context.user.id), block))
-    throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+/** Chosen bills are in the officer's blocks already; a member who pays only ahead must be too. */
+function scheduleOfMember(context: ServiceContext, memberId: string): string {
+  const { db, user } = context
+  const member = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [memberId])
+  if (isCollectorUser(context)) {
+    if (!blockAllowedForCollector(collectorBlocks(db, user.id), member?.block ?? null))
+      throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+  }
+  if (!member?.schedule_id) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
+  return member.schedule_id
 }
 
-function billMonthsAhead(
+const billMonthsAhead = (
   context: ServiceContext,
-  scheduleId: string | null | undefined,
+  scheduleId: string,
   months: number,
   paidOn: string,
-): BillInvoice[] {
-  if (!scheduleId) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
-  return prepayMemberMonths(context, scheduleId, months, paidOn).map(id => requireBillInvoice(context.db, id))
-}
+): BillInvoice[] =>
+  prepayMemberMonths(context, scheduleId, months, paidOn).map(id => requireBillInvoice(context.db, id))
 
 /** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
 function distributePayment(

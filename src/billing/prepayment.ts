@@ -6,10 +6,10 @@ import { todayKeyInZone } from '../dues/group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
-import { isBeforeIssue, recomputeInvoiceTotals } from './invoices'
+import { recomputeInvoiceTotals } from './invoices'
 import { type PlannedInvoice, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
-import { liveInvoicesByPeriod } from './schedule-runs'
+import { storedPeriods } from './schedule-runs'
 import { type BillSchedule, loadScheduleTermsHistory, requireBillSchedule } from './schedule-terms'
 
 const MOST_MONTHS = 12
@@ -88,14 +88,10 @@ function selectPrepaidPeriods(
     ({ effectiveOn }) => effectiveOn <= knownBy,
   )
   const horizon = `${addMonthsToKey(firstDay.slice(0, 7), months + 2)}-28`
-  const plan = planScheduleInvoices(planner, versions, horizon)
+  const plan = planScheduleInvoices(planner, versions, horizon, storedPeriods(db, schedule.id).issued)
   if (plan.error) throw newInvalidError('Bayar di muka tidak bisa dibuat')
 
-  const stored = liveInvoicesByPeriod(db, schedule.id)
-  const open = plan.invoices.filter(({ period, periodTo }) => {
-    const before = stored.get(period)
-    return periodTo >= firstDay && (!before || isBeforeIssue(before))
-  })
+  const open = plan.invoices.filter(({ periodTo }) => periodTo >= firstDay)
   if (open.length === 0) throw newInvalidError('Tidak ada bulan yang bisa dibayar di muka')
   return open.slice(0, months).map(planned => ({
     ...planned,

@@ -10,20 +10,21 @@ import { customerCreditBalance, postCustomerCreditEntry } from '../customers/cre
 import { checkoutSaleWithoutStock } from '../sales/checkout'
 import { AppError, newInvalidError } from '../shared/errors'
 import { type BillSaleMethod, lineKindLabel } from '../shared/labels/billing'
-import { allocatePaymentsOverLines } from './allocation'
+import { allocatePaymentsOverLines, type PaymentShare } from './allocation'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
 import {
   type BillInvoice,
+  type BillInvoiceLine,
   type BillPayment,
   isPayable,
   listInvoiceLines,
   listInvoicePayments,
   paymentExcess,
-  recomputeInvoiceTotals,
   requireBillInvoice,
   type StoredAllocation,
   toAllocationLines,
   toAllocationPayments,
+  writeInvoiceTotals,
 } from './invoices'
 import { applyLateFeeAsOf } from './late-fees'
 import { isPaidFromBalance, saleMethodForBillMethod } from './payment-methods'
@@ -106,11 +107,12 @@ function writePayment(
   const id = ids('bill_payments')
   const now = nowIso()
   applyLateFeeAsOf(db, invoice, paidOn)
-  const { parts, excess, possibleDouble } = spreadPayment(context, invoice, {
-    id,
-    amountIdr: amount,
-    at: now,
-  })
+  const lines = listInvoiceLines(db, invoice.id)
+  const allocation = allocatePaymentsOverLines(toAllocationLines(lines), [
+    ...toAllocationPayments(listInvoicePayments(db, invoice.id)),
+    { id, amountIdr: amount, at: now },
+  ])
+  const { parts, excess } = coveredParts(lines, allocation.payments.at(-1)!)
   if (isPaidFromBalance(method)) requireBalance(context, invoice, method, amount, excess)
   requireBillSchedule(db, invoice.schedule_id)
 
@@ -145,37 +147,28 @@ function writePayment(
     created_at: now,
     updated_at: now,
   })
-  recomputeInvoiceTotals(db, invoice.id)
+  const invoiceStatus = writeInvoiceTotals(db, invoice, lines, allocation)
   insertAuditLog(db, user.id, 'BILL_PAY', 'bill_invoices', {
     entityId: invoice.id,
     after: { number: paymentNumber, amount, method, excess },
   })
-  const invoiceStatus = requireBillInvoice(db, invoice.id).status
+  const possibleDouble = allocation.duplicates.some(pair => pair.includes(id))
   return { paymentId: id, paymentNumber, saleId, appliedAmount, excess, invoiceStatus, possibleDouble }
 }
 
 type PaymentPart = NonNullable<StoredAllocation['parts']>[number]
 
-/** Which lines the new payment covers, behind all earlier ones. */
-function spreadPayment(
-  { db }: ServiceContext,
-  invoice: BillInvoice,
-  payment: { id: string; amountIdr: number; at: string },
-): { parts: PaymentPart[]; excess: number; possibleDouble: boolean } {
-  const lines = listInvoiceLines(db, invoice.id)
-  const earlier = toAllocationPayments(listInvoicePayments(db, invoice.id))
-  const allocation = allocatePaymentsOverLines(toAllocationLines(lines), [...earlier, payment])
-  const { shares, leftoverIdr } = allocation.payments.at(-1)!
-  return {
-    parts: shares.map(({ amountIdr, lineIndex }) => ({
-      line: lines[lineIndex].id,
-      kind: lines[lineIndex].kind,
-      amount: amountIdr,
-    })),
-    excess: leftoverIdr,
-    possibleDouble: allocation.duplicates.some(pair => pair.includes(payment.id)),
-  }
-}
+const coveredParts = (
+  lines: readonly BillInvoiceLine[],
+  { shares, leftoverIdr }: PaymentShare,
+): { parts: PaymentPart[]; excess: number } => ({
+  parts: shares.map(({ amountIdr, lineIndex }) => ({
+    line: lines[lineIndex].id,
+    kind: lines[lineIndex].kind,
+    amount: amountIdr,
+  })),
+  excess: leftoverIdr,
+})
 
 function requireBalance(
   context: ServiceContext,

@@ -19,11 +19,12 @@ export interface BillPlan {
   error?: 'FIXED_DAY_MULTI'
 }
 
-/** The bills of all periods that begin by the horizon: the same plan on every phone. */
+/** The bills of all periods that begin by the horizon and aren't issued yet: the same plan on every phone. */
 export function planScheduleInvoices(
   planner: BillSchedulePlanner,
   versions: readonly ScheduleTermsVersion[],
   horizon: string,
+  issued: ReadonlySet<string> = new Set(),
 ): BillPlan {
   const { rent, due } = requireTerms(versions, planner.startOn)
   const contractMonths = Math.max(rent.period_months ?? 1, 1)
@@ -35,16 +36,18 @@ export function planScheduleInvoices(
   for (const period of generateBillPeriods(parseIsoDate(planner.startOn), due.rule, due.day ?? 1)) {
     const from = formatIsoDate(period.actualStart ?? period.start)
     if (from > horizon || (planner.endOn && planner.endOn < from)) return { invoices }
+    const key = from.slice(0, 7)
+    firstPeriod ??= key
+    const regularBefore = regularPeriods
+    if (!period.firstPart) regularPeriods++
+    if (issued.has(key)) continue
     const lastDay = formatIsoDate(addDays(period.next, -1))
     const to = planner.endOn && planner.endOn < lastDay ? planner.endOn : lastDay
     const terms = requireTerms(versions, from)
-    const key = from.slice(0, 7)
-    firstPeriod ??= key
     const lines = [
-      ...rentLines(terms, period, to, contractMonths, regularPeriods),
+      ...rentLines(terms, period, to, contractMonths, regularBefore),
       ...periodFeeLines(terms, firstPeriod, key),
     ]
-    if (!period.firstPart) regularPeriods++
     if (lines.length === 0) continue
     invoices.push({
       period: key,

@@ -37,30 +37,39 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
   const { makePlanner } = requireBillingAppRight(context, schedule.app, 'services.operate')
   if (schedule.status !== 'ACTIVE') return []
   const horizon = addDaysToKey(today, HORIZON_DAYS)
+  const stored = storedPeriods(db, scheduleId)
   const plan = planScheduleInvoices(
     makePlanner(db, schedule),
     loadScheduleTermsHistory(db, scheduleId),
     horizon,
+    stored.issued,
   )
   if (plan.error) throw newFixedDayContractError()
-
-  const stored = liveInvoicesByPeriod(db, scheduleId)
-  const due = plan.invoices.filter(({ period, draftOn }) => {
-    const before = stored.get(period)
-    return draftOn <= today && (!before || isBeforeIssue(before))
-  })
   return inTransaction(db, () => {
-    withdrawUnplannedDrafts(db, plan.invoices, [...stored.values()], horizon)
-    return due.flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
+    withdrawUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
+    return plan.invoices
+      .filter(({ draftOn }) => draftOn <= today)
+      .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
   })
 }
 
-export const liveInvoicesByPeriod = (db: AppDatabase, scheduleId: string): Map<string, BillInvoice> =>
-  new Map(
-    queryAll<BillInvoice>(db, 'SELECT * FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL', [
-      scheduleId,
-    ]).map(invoice => [invoice.period, invoice]),
+type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from' | 'status'>
+
+/** The periods of a schedule that stand, and the bills that may still change. */
+export function storedPeriods(
+  db: AppDatabase,
+  scheduleId: string,
+): { issued: Set<string>; drafts: StoredDraft[] } {
+  const invoices = queryAll<StoredDraft>(
+    db,
+    'SELECT id, period, period_from, status FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL',
+    [scheduleId],
   )
+  return {
+    issued: new Set(invoices.filter(invoice => !isBeforeIssue(invoice)).map(({ period }) => period)),
+    drafts: invoices.filter(isBeforeIssue),
+  }
+}
 
 /**
  * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before,
@@ -69,13 +78,12 @@ export const liveInvoicesByPeriod = (db: AppDatabase, scheduleId: string): Map<s
 function withdrawUnplannedDrafts(
   db: AppDatabase,
   planned: readonly PlannedInvoice[],
-  stored: readonly BillInvoice[],
+  drafts: readonly StoredDraft[],
   horizon: string,
 ): void {
-  const periods = new Set(planned.map(({ period }) => period))
-  for (const { id, period, period_from, status } of stored) {
-    if (status !== 'DRAFT' || periods.has(period) || !isMonthPeriodCode(period) || period_from > horizon)
-      continue
+  for (const { id, period, period_from, status } of drafts) {
+    if (status !== 'DRAFT' || !isMonthPeriodCode(period) || period_from > horizon) continue
+    if (planned.some(invoice => invoice.period === period)) continue
     if (listInvoiceLines(db, id).every(line => line.source === 'AUTO')) softDelete(db, 'bill_invoices', id)
   }
 }

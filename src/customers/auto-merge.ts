@@ -47,7 +47,7 @@ export function autoMergeCustomersByPhone(
   })
 }
 
-/** After a customer was written: a failing merge must not undo that. */
+/** After customers were written in bulk: a failing merge must not undo that. */
 export function autoMergeCustomerByPhoneQuietly(db: AppDatabase, customerIds: readonly string[]): void {
   try {
     autoMergeCustomersByPhone(db, { customerIds })

@@ -4,7 +4,7 @@ import type { NewRow, Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { setSyncFlag } from '../core/sync-settings'
 import { memoryDatabase } from '../testing/database'
-import { autoMergeCustomersByPhone } from './auto-merge'
+import { autoMergeCustomerByPhoneQuietly, autoMergeCustomersByPhone } from './auto-merge'
 import { customerCreditBalance, postCustomerCreditEntry, sumCustomerCreditByRefTypes } from './credit'
 import { createCustomer, getCustomer, updateCustomer } from './customers'
 import { customerMergeIds, resolveMergedCustomerId } from './families'
@@ -216,4 +216,12 @@ test('a run after which nothing changed writes nothing; a change is seen by the 
 
   execute(db, "UPDATE customers SET phone = '6281234567890', updated_at = '2025-02-01' WHERE id = 'b'")
   expect(autoMergeCustomersByPhone(db).merged).toBe(1)
+
+  // An import names the customers that it wrote, whatever their dates say.
+  addCustomers(context, { id: 'c', phone: '0877777777' }, { id: 'd', phone: '0866666666' })
+  autoMergeCustomersByPhone(db)
+  execute(db, "UPDATE customers SET phone = '0877777777' WHERE id = 'd'")
+  expect(autoMergeCustomersByPhone(db).merged).toBe(0)
+  autoMergeCustomerByPhoneQuietly(db, ['d'])
+  expect(customerRow(context, 'd').merged_into).toBe('c')
 })

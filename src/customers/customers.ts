@@ -7,7 +7,7 @@ import { hasPermission, requirePermission, type ServiceContext } from '../core/s
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { trimToNull } from '../shared/text'
-import { autoMergeCustomerByPhoneQuietly, recognisableNumber } from './auto-merge'
+import { recognisableNumber } from './auto-merge'
 
 /** A customer as an officer may see it. */
 export interface CustomerRecord {
@@ -53,7 +53,6 @@ export function createCustomer(context: ServiceContext, input: CustomerInput): s
     const values = { name, phone: trimToNull(input.phone), address: null, notes: null }
     insertRow(db, 'customers', { id, ...values, created_at: now, updated_at: now })
     insertAuditLog(db, user.id, 'CREATE', 'customers', { entityId: id, after: values })
-    autoMergeCustomerByPhoneQuietly(db, [id])
     return id
   })
 }
@@ -76,7 +75,6 @@ export function updateCustomer(context: ServiceContext, id: string, changes: Cus
     const revision = { updated_at: nowIso(), version: before.version + 1 }
     updateRows(db, 'customers', { ...after, ...revision }, 'id = ?', [id])
     insertAuditLog(db, user.id, 'UPDATE', 'customers', { entityId: id, before, after })
-    autoMergeCustomerByPhoneQuietly(db, [id])
   })
 }
 
@@ -99,19 +97,19 @@ export function findCustomerByPhone(
 ): CustomerRecord | undefined {
   const number = recognisableNumber(phone)
   if (!number) return undefined
-  // The database finds the few numbers with these digits in this order, whatever stands between them.
-  const digits = `%${[...number.slice(-6)].join('%')}%`
+  // The database leaves out who can't have it, which is nearly everybody: an import asks this for each row.
+  const digitsInOrder = `%${[...number.replace(/^0/, '')].join('%')}%`
   const customer = queryAll<{ id: string; phone: string }>(
     context.db,
-    'SELECT id, phone FROM customers WHERE deleted_at IS NULL AND merged_into IS NULL AND phone LIKE ? ORDER BY created_at, id',
-    [digits],
+    'SELECT id, phone FROM customers WHERE phone LIKE ? AND deleted_at IS NULL AND merged_into IS NULL ORDER BY created_at, id',
+    [digitsInOrder],
   ).find(({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number)
   if (!customer) return undefined
   const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!
   return customerRecordFromRow(context, row)
 }
 
-export function ensureCustomerPhoneFree(
+function ensureCustomerPhoneFree(
   context: ServiceContext,
   phone: string | null | undefined,
   exceptId?: string,

@@ -45,7 +45,7 @@ export const pickTier = (tiers: readonly LoyaltyTier[], spend: number): LoyaltyT
   )
 
 /** What a customer kept of the last year's purchases. A gift card counts when somebody pays with it. */
-export function yearlySpend(db: AppDatabase, customerId: string, now: Date): number {
+function yearlySpend(db: AppDatabase, customerId: string, now: Date): number {
   const from = formatUtcTimestamp(new Date(now.getTime() - YEAR_MS))
   const sales = queryOne<{ total: number }>(
     db,

@@ -2,7 +2,7 @@ import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { copyText } from './clipboard'
 import { DialogFrame } from './dialog-frame'
-import { TextField } from './fields/text-field'
+import { TextField, type TextFieldProps } from './fields/text-field'
 import { type Close, push } from './stack'
 
 interface ConfirmOptions {
@@ -36,6 +36,7 @@ interface AskTextOptions {
   /** An example in the empty field. */
   hint?: string
   initial?: string
+  kind?: TextFieldProps['kind']
   /** Fewer letters, blanks at both ends left out, are not taken. */
   min?: number
   max?: number
@@ -80,6 +81,7 @@ function AskTextDialog({ title, confirmLabel, body, min = 0, max, close, ...fiel
       <TextField
         label={field.label}
         hint={field.hint}
+        kind={field.kind}
         value={text}
         onChange={setText}
         maxLength={max}

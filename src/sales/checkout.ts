@@ -53,13 +53,23 @@ function checkoutTransaction(
   request: CheckoutRequest,
   amountsAgreed: boolean,
 ): CheckoutResult {
-  const { db } = context
-  const { idempotencyKey, lines, customerId } = request
-  const stored = queryOne<{ id: string }>(db, 'SELECT id FROM sales WHERE idempotency_key = ?', [
-    idempotencyKey,
+  const stored = queryOne<{ id: string }>(context.db, 'SELECT id FROM sales WHERE idempotency_key = ?', [
+    request.idempotencyKey,
   ])
   if (stored) return { saleId: stored.id }
+  const sale = prepareSale(context, request, amountsAgreed)
+  writeSale(context, sale)
+  return { saleId: sale.id }
+}
 
+/** Prices the cart and checks everything that can be refused. */
+function prepareSale(
+  context: ServiceContext,
+  request: CheckoutRequest,
+  amountsAgreed: boolean,
+): SaleInMaking {
+  const { db } = context
+  const { idempotencyKey, lines, customerId } = request
   const shift = requireOpenShift(context)
   const profile = requireBusinessProfile(db)
   const locationId = requireStoreLocationId(db)
@@ -76,10 +86,8 @@ function checkoutTransaction(
   checkDiscountRights(context, pricing, profile.max_cashier_discount_bps)
   const payments = request.payments.filter(payment => payment.amount >= 1)
   const tender = requireFullTender(context, pricing.grandTotal, payments, customerId)
-
-  const components = refreshBundleCosts(db, pricing.lines)
   const ids = actIds(idempotencyKey)
-  const sale: SaleInMaking = {
+  return {
     id: ids('sales'),
     number: nextDocumentNumber(db, profile.invoice_prefix, now, 'INV'),
     at: formatUtcTimestamp(now),
@@ -90,20 +98,25 @@ function checkoutTransaction(
     pricing,
     payments,
     tender,
-    components,
+    components: refreshBundleCosts(db, pricing.lines),
     ids,
   }
+}
+
+function writeSale(context: ServiceContext, sale: SaleInMaking): void {
+  const { db, user } = context
+  const { id, number, at, cart, pricing, tender } = sale
   insertSale(context, sale)
   for (const line of pricing.lines) insertSaleItem(context, sale, line)
   receivePayments(context, sale)
-  for (const id of pricing.appliedPromotionIds)
-    execute(db, 'UPDATE promotions SET usage_count = usage_count + 1 WHERE id = ?', [id])
-  const finished = { at: sale.at, cart, pricing, saleId: sale.id, saleNumber: sale.number }
-  for (const hook of listSaleHooks()) hook.afterSale?.(context, finished)
-  insertAuditLog(db, context.user.id, 'CREATE', 'sales', {
-    entityId: sale.id,
+  for (const promotionId of pricing.appliedPromotionIds)
+    execute(db, 'UPDATE promotions SET usage_count = usage_count + 1 WHERE id = ?', [promotionId])
+  for (const hook of listSaleHooks())
+    hook.afterSale?.(context, { at, cart, pricing, saleId: id, saleNumber: number })
+  insertAuditLog(db, user.id, 'CREATE', 'sales', {
+    entityId: id,
     after: {
-      number: sale.number,
+      number,
       grandTotal: pricing.grandTotal,
       paid: tender.applied,
       change: tender.change,
@@ -111,7 +124,6 @@ function checkoutTransaction(
       discountTotal: pricing.discountTotal,
     },
   })
-  return { saleId: sale.id }
 }
 
 function requireLiveCustomer(db: AppDatabase, id: string): void {

@@ -56,7 +56,7 @@ export function computeLineTotals(
 }
 
 /** Cash has no small coins: 12,350 becomes 12,400 by a unit of 100. */
-export const roundToUnit = (amount: number, unit: number): number =>
+const roundToUnit = (amount: number, unit: number): number =>
   unit > 1 ? unit * proportion(amount, 1, unit) : amount
 
 function lineTotals(line: TaxedLine, { rateBps, inclusive }: TaxSetup): LineTotals {

@@ -15,7 +15,7 @@ export function checkDiscountRights(context: ServiceContext, pricing: CartPricin
   }
 }
 
-export function assessManualDiscount({ lines }: CartPricing, capBps: number) {
+function assessManualDiscount({ lines }: CartPricing, capBps: number) {
   const discounts = lines
     .map(({ totals: { gross, lineDiscount }, automaticDiscount }) => {
       const automatic = Math.min(automaticDiscount, gross)

@@ -112,7 +112,7 @@ function parsePromotionInstant(text: string | null | undefined): number | undefi
 }
 
 /** Days and hours by the phone's own clock. Hours may run past midnight: they belong to the day they began. */
-export function isInPromotionWindow(
+function isInPromotionWindow(
   now: Date,
   { daysOfWeek, timeFrom, timeTo }: Pick<Promotion, 'daysOfWeek' | 'timeFrom' | 'timeTo'>,
 ): boolean {

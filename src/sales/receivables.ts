@@ -29,7 +29,7 @@ export function reduceReceivable(
   if (receivable.sale_id) recomputeSalePaymentStatus(db, receivable.sale_id)
 }
 
-export function recomputeSalePaymentStatus(db: AppDatabase, saleId: string): void {
+function recomputeSalePaymentStatus(db: AppDatabase, saleId: string): void {
   const row = queryOne<{ grand_total: number; owed: number }>(
     db,
     'SELECT s.grand_total, max(0, r.amount - r.paid_amount) AS owed FROM sales s JOIN receivables r ON r.sale_id = s.id WHERE s.id = ?',

@@ -65,7 +65,7 @@ function returnStock(
     applyStockMovement(db, { ...part, ...document, locationId: sale.location_id ?? '', userId: user.id })
 }
 
-export function parseSaleItemComponents(json: string | null): CostComponent[] {
+function parseSaleItemComponents(json: string | null): CostComponent[] {
   const components = parseJsonObject(json)
   if (!Array.isArray(components)) return []
   return components

@@ -157,7 +157,7 @@ type VerificationFields = Pick<
 >
 
 /** Money that nobody can count in the drawer waits for somebody to see it arrive. */
-export function paymentVerificationFields(
+function paymentVerificationFields(
   { db, user }: ServiceContext,
   method: string,
   at: string,

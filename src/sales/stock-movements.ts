@@ -80,7 +80,7 @@ export function movingAverageCost(
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + qtyMilli))
 }
 
-export const findStockLevel = (
+const findStockLevel = (
   db: AppDatabase,
   variantId: string,
   locationId: string,

@@ -18,7 +18,7 @@ export interface Tender {
 }
 
 /** Change is only ever handed back out of cash. */
-export function computeTender(grandTotal: number, payments: readonly PaymentInput[]): Tender {
+function computeTender(grandTotal: number, payments: readonly PaymentInput[]): Tender {
   const tendered = sumOf(payments)
   const cash = sumOf(payments.filter(isCash))
   const change = Math.min(Math.max(0, tendered - grandTotal), cash)

@@ -1,12 +1,20 @@
 import { type ApiAccess, callApi, serverToken } from '../../core/api-client'
+import { AppError } from '../../shared/errors'
 import { type Json, maskPhone, type OwnerSession, textOf, textOrNull } from './session'
 
 /*
  * What the maker's server can do for an owner's account. Calls with a token speak for whoever it was given to.
  */
 
-const call = (access: ApiAccess, method: 'GET' | 'POST', path: string, body?: Json, token?: string) =>
-  callApi(access.client, access.baseAddress, method, `/api/v1/accounts/auth/${path}`, { body, token })
+async function call(access: ApiAccess, method: 'GET' | 'POST', path: string, body?: Json, token?: string) {
+  const { client, baseAddress } = access
+  try {
+    return await callApi(client, baseAddress, method, `/api/v1/accounts/auth/${path}`, { body, token })
+  } catch (error) {
+    if (!(error instanceof AppError && error.code === 'SERVER_UNREACHABLE')) throw error
+    throw new AppError(error.code, 'Butuh internet untuk masuk. Pekerjaan harian tetap bisa dikerjakan.')
+  }
+}
 
 export interface Registration {
   name: string

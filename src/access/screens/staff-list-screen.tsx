@@ -96,7 +96,7 @@ export function StaffListScreen() {
       {roles.length > 0 && (
         <RowGroup>
           {roles.map(({ id, label, description }) => (
-            <ListRow key={id} title={label} detail={description} />
+            <ListRow key={id} title={label} detail={description} wholeDetail />
           ))}
         </RowGroup>
       )}

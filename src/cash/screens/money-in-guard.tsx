@@ -14,7 +14,7 @@ export async function guardMoneyInShift(): Promise<boolean> {
   return opensByItself || promptOpenShiftBeforePayment()
 }
 
-/** Asked before money is given back, which no shift opens by itself for. Answers as the guard above. */
+/** Asked before money is given back: no shift opens by itself for that. Answers as the guard above. */
 export async function promptOpenShiftBeforePayment(): Promise<boolean> {
   const shift = await runWithFeedback(() => ask('cash', 'ownShift'))
   if (shift !== null) return shift !== undefined

@@ -8,7 +8,7 @@ import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
 import { todayKeyInZone } from '../group/settings'
-import { getVivovMember, type VivovMember } from './members'
+import { getVivovMember, joinContact } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -33,9 +33,9 @@ export interface MemberContact {
 export const listMemberContacts = (db: AppDatabase, memberId: string): MemberContact[] =>
   queryAll(
     db,
-    `SELECT k.id, k.customer_id AS customerId, c.name, c.phone, k.role, k.from_on AS fromOn, k.to_on AS toOn
-     FROM vivov_member_contacts k JOIN customers c ON c.id = k.customer_id
-     WHERE k.member_id = ? AND k.deleted_at IS NULL ORDER BY k.to_on IS NOT NULL, k.role, k.from_on DESC`,
+    `SELECT k.id, c.id AS customerId, c.name, c.phone, k.role, k.from_on AS fromOn, k.to_on AS toOn
+     FROM vivov_member_contacts k ${joinContact('k.customer_id')}
+     WHERE k.member_id = ? AND k.deleted_at IS NULL AND c.id IS NOT NULL ORDER BY k.to_on IS NOT NULL, k.role, k.from_on DESC`,
     [memberId],
   )
 
@@ -69,7 +69,19 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
   inTransaction(db, () => {
     const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
     if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
-    setMainContact(db, member, customerId)
+    startContactPeriod(db, memberId, customerId, 'UTAMA')
+    const now = nowIso()
+    execute(
+      db,
+      'UPDATE vivov_members SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+      [customerId, now, memberId],
+    )
+    // Bills that were already written stay with whoever they were written for.
+    execute(
+      db,
+      'UPDATE bill_schedules SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+      [customerId, now, member.scheduleId],
+    )
     insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
       entityId: memberId,
       after: { customer: customerId },
@@ -81,27 +93,6 @@ function checkContact({ name: typed, phone }: ContactInput, nameMissing: string)
   const name = trimToNull(typed)
   if (!name) throw newInvalidError(nameMissing)
   return { name, phone: normalizeMemberPhone(phone) }
-}
-
-/** Bills that were already written stay with whoever they were written for. */
-export function setMainContact(
-  db: AppDatabase,
-  { id, scheduleId }: Pick<VivovMember, 'id' | 'scheduleId'>,
-  customerId: string,
-): void {
-  startContactPeriod(db, id, customerId, 'UTAMA')
-  const now = nowIso()
-  execute(
-    db,
-    'UPDATE vivov_members SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-    [customerId, now, id],
-  )
-  if (!scheduleId) return
-  execute(
-    db,
-    'UPDATE bill_schedules SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-    [customerId, now, scheduleId],
-  )
 }
 
 /** Nobody shares a role with whoever had it before. */

@@ -2,6 +2,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedule-runs'
 import { execute, insertRow } from '../../core/database'
+// Loading every feature takes long on a busy machine: it must not count as a test's time.
+import '../../doors'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { runVivovSetup } from '../group/first-setup'
 import { loadVivovMembers } from './members'

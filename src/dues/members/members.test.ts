@@ -147,16 +147,16 @@ test('a member without a contact gets the one that was typed', () => {
   })
 })
 
-test('a contact who was merged into another is still edited under the member', () => {
+test('a contact who was merged into another customer goes by what is known of that one', () => {
   const { db, context } = group
-  const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi' })
-  const survivor = createCustomer(context, { name: 'Budi' })
-  execute(db, 'UPDATE customers SET merged_into = ? WHERE id = ?', [
-    survivor,
-    getVivovMember(db, id).customerId,
-  ])
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi', phone: '081200000000' })
+  const before = getVivovMember(db, id)
+  const survivor = createCustomer(context, { name: 'Budi S', phone: '0812 3456 7890' })
+  execute(db, 'UPDATE customers SET merged_into = ? WHERE id = ?', [survivor, before.customerId])
+  expect(getVivovMember(db, id)).toMatchObject({ contactName: 'Budi S', contactPhone: '0812 3456 7890' })
   updateVivovMember(context, id, { name: 'Budi Santoso', phone: '081234567890' })
-  expect(getVivovMember(db, id)).toMatchObject({ customerId: survivor, contactName: 'Budi Santoso' })
+  expect(listMemberContacts(db, id)).toMatchObject([{ name: 'Budi Santoso', customerId: survivor }])
+  expect(queryOne(db, 'SELECT customer_id AS id FROM bill_schedules')).toEqual({ id: survivor })
 })
 
 test('the house remembers who lived there', () => {

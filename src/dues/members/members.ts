@@ -37,10 +37,18 @@ export interface VivovMember {
 /** Of a house that is let: who gets the bill. */
 export type BillTo = 'PEMILIK' | 'PENYEWA'
 
-type MemberRow = Row<'vivov_members'> & { c_name: string | null; c_phone: string | null }
+type MemberRow = Row<'vivov_members'> & {
+  c_id: string | null
+  c_name: string | null
+  c_phone: string | null
+}
 
-const WITH_CONTACT =
-  'SELECT m.*, c.name AS c_name, c.phone AS c_phone FROM vivov_members m LEFT JOIN customers c ON c.id = m.customer_id'
+/** Joins a contact as `c`. Who was merged into another customer goes by what is known of that one. */
+export const joinContact = (customerId: string): string =>
+  `LEFT JOIN customers own ON own.id = ${customerId} LEFT JOIN customers c ON c.id = coalesce(own.merged_into, own.id)`
+
+const WITH_CONTACT = `SELECT m.*, c.id AS c_id, c.name AS c_name, c.phone AS c_phone
+  FROM vivov_members m ${joinContact('m.customer_id')}`
 
 export function getVivovMember(db: AppDatabase, id: string): VivovMember {
   const row = queryOne<MemberRow>(db, `${WITH_CONTACT} WHERE m.id = ? AND m.deleted_at IS NULL`, [id])
@@ -117,7 +125,7 @@ export const memberFromRow = (row: MemberRow): VivovMember => ({
   number: row.number,
   occupancy: row.occupancy as Occupancy | null,
   classId: row.class_id,
-  customerId: row.customer_id,
+  customerId: row.c_id,
   scheduleId: row.schedule_id,
   leftOn: row.left_on,
   note: row.note,

@@ -1,14 +1,13 @@
 import { defaultPayerName } from '../../billing/dues-invoices'
 import { refreshMemberScheduleTerms } from '../../billing/member-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, execute, inTransaction, queryOne } from '../../core/database'
+import { execute, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from '../../customers/customers'
-import { resolveMergedCustomerId } from '../../customers/families'
 import { newInvalidError } from '../../shared/errors'
 import { trimToNull } from '../../shared/text'
-import { normalizeMemberPhone, setMainContact } from './contacts'
+import { normalizeMemberPhone, startContactPeriod } from './contacts'
 import { splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -39,20 +38,20 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
   const { block, number } = isHouse ? splitHouseCode(code) : member
 
   inTransaction(db, () => {
-    saveMainContact(context, member, name, phone)
+    const contactId = saveMainContact(context, member, name, phone)
     const now = nowIso()
     execute(
       db,
-      `UPDATE vivov_members SET code = ?, block = ?, number = ?, class_id = ?, occupancy = ?, bill_to = ?, note = ?,
-       updated_at = ?, version = version + 1 WHERE id = ?`,
-      [code, block, number, classId, occupancy, billTo, note, now, memberId],
+      `UPDATE vivov_members SET code = ?, block = ?, number = ?, class_id = ?, occupancy = ?, customer_id = ?,
+       bill_to = ?, note = ?, updated_at = ?, version = version + 1 WHERE id = ?`,
+      [code, block, number, classId, occupancy, contactId, billTo, note, now, memberId],
     )
-    if (member.scheduleId && code !== member.code)
-      execute(
-        db,
-        'UPDATE bill_schedules SET number_base = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-        [code, now, member.scheduleId],
-      )
+    execute(
+      db,
+      `UPDATE bill_schedules SET number_base = ?, customer_id = ?, updated_at = ?, version = version + 1
+       WHERE id = ? AND (number_base IS NOT ? OR customer_id IS NOT ?)`,
+      [code, contactId, now, member.scheduleId, code, contactId],
+    )
     if (classId !== member.classId)
       refreshMemberScheduleTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
@@ -69,24 +68,17 @@ const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMem
 /** A number that belongs to somebody else makes that person the contact, whose name stays as it is. */
 function saveMainContact(
   context: ServiceContext,
-  member: VivovMember,
+  { id, customerId }: VivovMember,
   name: string,
   phone: string | null,
-): void {
-  const { db } = context
-  const ownId = liveContactId(db, member)
-  const contactId =
-    findCustomerByPhone(context, phone, ownId)?.id ?? ownId ?? createCustomer(context, { name, phone })
-  if (contactId !== member.customerId) setMainContact(db, member, contactId)
-  if (contactId !== ownId) return
-  const { address, notes } = getCustomer(context, ownId)
-  updateCustomer(context, ownId, { name, phone, address, notes })
+): string {
+  const other = findCustomerByPhone(context, phone, customerId ?? undefined)?.id
+  if (customerId && !other) {
+    const { address, notes } = getCustomer(context, customerId)
+    updateCustomer(context, customerId, { name, phone, address, notes })
+    return customerId
+  }
+  const contactId = other ?? createCustomer(context, { name, phone })
+  startContactPeriod(context.db, id, contactId, 'UTAMA')
+  return contactId
 }
-
-/** The contact may have been merged into another customer since, or be gone. */
-const liveContactId = (db: AppDatabase, { customerId }: VivovMember): string | undefined =>
-  customerId
-    ? queryOne<{ id: string }>(db, 'SELECT id FROM customers WHERE id = ? AND deleted_at IS NULL', [
-        resolveMergedCustomerId(db, customerId),
-      ])?.id
-    : undefined

@@ -1,6 +1,6 @@
 import InputAdornment from '@mui/material/InputAdornment'
 import OutlinedInput from '@mui/material/OutlinedInput'
-import type { ChangeEvent, InputHTMLAttributes } from 'react'
+import type { ChangeEvent, InputHTMLAttributes, ReactNode } from 'react'
 import { FieldFrame, type FieldTexts } from './field-frame'
 
 /** What every field that is typed into can be given. */
@@ -15,9 +15,9 @@ export interface TypedFieldProps extends FieldTexts {
 interface InputFieldProps extends TypedFieldProps {
   value: string
   onChange: (event: ChangeEvent<HTMLInputElement>) => void
-  /** Fixed texts before and behind what is typed: "Rp", "%". */
+  /** Before and behind what is typed: "Rp", "%", a button. */
   prefix?: string
-  suffix?: string
+  suffix?: ReactNode
   lines?: number
   readOnly?: boolean
   /** Which keyboard opens, what it corrects, how much it takes. */

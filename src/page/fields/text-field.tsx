@@ -1,6 +1,6 @@
 import { InputField, type TypedFieldProps } from './input-field'
 
-interface TextFieldProps extends TypedFieldProps {
+export interface TextFieldProps extends TypedFieldProps {
   value: string
   onChange: (value: string) => void
   /** Several lines; the field grows with its text. */
@@ -32,7 +32,7 @@ export function TextField({ onChange, maxLength, capitalize, kind = 'text', ...f
   )
 }
 
-interface PlainFieldProps extends TypedFieldProps {
+export interface PlainFieldProps extends TypedFieldProps {
   value: string
   onChange: (value: string) => void
 }

@@ -1,4 +1,5 @@
 import Typography from '@mui/material/Typography'
+import { OwnerAccountCard } from '../../../access/screens/owner-account/account-card'
 import { useAction, useAnswer } from '../../../page/door'
 import { RadioRows } from '../../../page/fields/choice-rows'
 import { PageFrame } from '../../../page/frame'
@@ -47,6 +48,7 @@ export function GroupSettingsHub() {
             />
           ))}
       </RowGroup>
+      {user.systemRole === 'OWNER' && <OwnerAccountCard />}
     </PageFrame>
   )
 }

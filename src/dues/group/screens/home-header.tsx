@@ -2,6 +2,7 @@ import MenuIcon from '@mui/icons-material/MoreVert'
 import IconButton from '@mui/material/IconButton'
 import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
+import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
 import { useAction, useAnswer } from '../../../page/door'
 import { chooseFromSheet } from '../../../page/sheets'
 import { push } from '../../../page/stack'
@@ -14,9 +15,11 @@ export function HomeHeader() {
   const openMenu = async () => {
     const choice = await chooseFromSheet('Menu', [
       { value: 'settings', label: 'Pengaturan', testId: 'home-menu-settings' },
+      { value: 'pin', label: 'Ganti PIN saya', testId: 'home-menu-pin' },
       { value: 'lock', label: 'Kunci (ganti pengguna)', testId: 'home-menu-lock' },
     ])
     if (choice === 'settings') push(() => <GroupSettingsHub />)
+    if (choice === 'pin') push<void>(close => <ChangePinDialog close={close} />)
     if (choice === 'lock') lock()
   }
   return (

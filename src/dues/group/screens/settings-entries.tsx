@@ -1,6 +1,12 @@
+import StaffIcon from '@mui/icons-material/BadgeOutlined'
+import HistoryIcon from '@mui/icons-material/History'
 import ProfileIcon from '@mui/icons-material/HomeWorkOutlined'
+import PinIcon from '@mui/icons-material/PasswordOutlined'
 import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
 import type { ComponentType, ReactElement } from 'react'
+import { ActivityLogScreen } from '../../../access/screens/activity-log-screen'
+import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
+import { StaffListScreen } from '../../../access/screens/staff-list-screen'
 import type { SessionUser } from '../../../core/service-context'
 import type { Close } from '../../../page/stack'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
@@ -34,5 +40,27 @@ export const settingsEntries: readonly SettingsEntry[] = [
     testId: 'settings-payments',
     Screen: PaymentSettingsScreen,
     isFor: holds('settings.manage'),
+  },
+  {
+    title: 'Akun masuk & PIN',
+    detail: 'Siapa boleh masuk, dan peran masing-masing',
+    icon: <StaffIcon />,
+    testId: 'settings-staff',
+    Screen: StaffListScreen,
+    isFor: holds('users.manage'),
+  },
+  {
+    title: 'Aktivitas',
+    detail: 'Siapa mengerjakan apa, dan kapan',
+    icon: <HistoryIcon />,
+    testId: 'settings-activity',
+    Screen: ActivityLogScreen,
+    isFor: holds('audit.view'),
+  },
+  {
+    title: 'Ganti PIN saya',
+    icon: <PinIcon />,
+    testId: 'settings-own-pin',
+    Screen: ChangePinDialog,
   },
 ]

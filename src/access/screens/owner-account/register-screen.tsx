@@ -1,0 +1,56 @@
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { useAction, useAnswer } from '../../../page/door'
+import { CheckRow } from '../../../page/fields/choice-rows'
+import { PasswordField } from '../../../page/fields/password-field'
+import { PhoneField, TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { type Close, replace } from '../../../page/stack'
+import { EmailField } from './email-field'
+import { finishOwnerSignIn } from './finish-sign-in'
+import { OwnerSignInScreen } from './sign-in-screen'
+
+export function OwnerRegisterScreen({ close }: { close: Close<void> }) {
+  const suggested = useAnswer('ownerAccount', 'suggestedRegistration')
+  const [form, setForm] = useState({ ...suggested, email: '', password: '', acceptTerms: false })
+  const register = useAction('ownerAccount', 'register', { then: result => finishOwnerSignIn(result, close) })
+  const field = <Name extends keyof typeof form>(name: Name) => ({
+    value: form[name],
+    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    testId: `owner-reg-${name}`,
+  })
+  return (
+    <PageFrame
+      title="Daftar akun pemilik"
+      maxWidth={520}
+      bottom={
+        <MainAction disabled={register.busy} onClick={() => register(form)} data-testid="owner-reg-submit">
+          {register.busy ? 'Menghubungi server…' : 'Daftar'}
+        </MainAction>
+      }
+    >
+      <TextField {...field('name')} label="Nama" hint="mis. Sari Wulandari" capitalize="words" />
+      <PhoneField {...field('phone')} label="No. HP" />
+      <EmailField {...field('email')} label="E-mail" help="Tautan konfirmasi dikirim ke e-mail ini." />
+      <PasswordField
+        {...field('password')}
+        label="Kata sandi"
+        isNew
+        help={form.password.length < 8 ? 'Minimal 8 huruf' : '✓ minimal 8 huruf'}
+      />
+      <CheckRow
+        {...field('acceptTerms')}
+        label="Saya setuju dengan syarat layanan dan kebijakan privasi Lumeka"
+        testId="owner-reg-terms"
+      />
+      <Typography variant="body2" color="textSecondary">
+        Akun ini milik pemilik toko. Staf tetap masuk dengan nama dan PIN masing-masing.
+      </Typography>
+      <Button onClick={() => replace<void>(close => <OwnerSignInScreen close={close} />)}>
+        Sudah punya akun? Masuk
+      </Button>
+    </PageFrame>
+  )
+}
