@@ -39,6 +39,7 @@ export function loadRoleEditor(context: ServiceContext, roleId?: string) {
   const isOwner = actor.systemRole === 'OWNER'
   return {
     name: role?.name,
+    label: role?.label,
     position: role?.position ?? null,
     /** Set for the roles that every group has: their position stays. */
     fixedPosition: role && isPosition(role.systemRole) ? positionLabel(role.position) : undefined,

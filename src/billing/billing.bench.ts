@@ -11,7 +11,7 @@ import { aBilledHouse } from '../testing/billed-house'
 import { temporaryStorage } from '../testing/storage'
 import { issueReadyInvoices } from './issue-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
-import { generateDueDuesInvoices } from './schedule-runs'
+import { generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
 
 // 1,000 houses with three years of paid bills, shared with other phones. The first line of each group is SQLite
 // alone: the rows that the service wrote, through plain prepared statements. All of it is undone each time.
@@ -24,19 +24,17 @@ const { db } = context
 measure('billing 1,000 houses for a month, 4 lines each', () => {
   issueReadyInvoices(context, generateDueDuesInvoices(context))
 })
-const [invoiceId] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+const [invoiceId] = issueReadyInvoices(context, runBillSchedule(context, 's0', '2028-01-02'))
 measure('one payment', () => {
   payMemberInvoices(context, { invoiceIds: [invoiceId], amount: 100_000, method: 'CASH', key: 'k' })
-})
-measure('an hourly run with nothing to do', () => {
-  generateDueDuesInvoices(context)
 })
 
 function measure(name: string, service: () => void): void {
   const writeSameRows = replayOf(service)
   describe(name, () => {
-    bench('SQLite', () => undone(writeSameRows))
-    bench('service', () => undone(service))
+    const warm = { warmupTime: 1000, time: 2000 }
+    bench('SQLite', () => undone(writeSameRows), warm)
+    bench('service', () => undone(service), warm)
   })
 }
 

@@ -24,6 +24,7 @@ export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
   return (
     <PageFrame
       title={role.name === undefined ? 'Peran baru' : `Ubah ${role.name}`}
+      subtitle={role.label === role.name ? undefined : role.label}
       bottom={
         <MainAction
           busy={save.busy}

@@ -1,8 +1,13 @@
-import { type AppDatabase, queryAll } from '../../core/database'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { add, type BalanceSums, groupClosingMoves } from '../closings/balance-sums'
 import { buildVivovCashBook, openingByAccount, openingByFund } from './cash-book'
-import { type AccountMovement, entriesOfMovement, readBookFacts } from './cash-book-movements'
+import {
+  type AccountMovement,
+  entriesOfMovement,
+  movementColumns,
+  readBookFacts,
+} from './cash-book-movements'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './funds'
 
 export interface BalanceLine {
@@ -40,34 +45,69 @@ interface Sums {
   funds: BalanceSums
 }
 
-const sumOf = (sums: BalanceSums): number => [...sums.values()].reduce((sum, amount) => sum + amount, 0)
-
 function sumsUpTo(db: AppDatabase, day: string): Sums {
-  const book = buildVivovCashBook(db)
-  const sums = { accounts: book.openingByAccount, funds: book.openingByFund }
-  for (const entry of book.entries) if (entry.date <= day) groupClosingMoves(sums.accounts, sums.funds, entry)
-  return sums
+  const { openingByAccount: accounts, openingByFund: funds, entries } = buildVivovCashBook(db)
+  for (const entry of entries) if (entry.date <= day) groupClosingMoves(accounts, funds, entry)
+  return { accounts, funds }
 }
 
 /**
- * The same over the whole book without making its entries, of which there are tens of thousands. The database adds
- * up the money that has shares; the rest is little, and follows the rules of the book.
+ * The same for the whole book without making its entries, of which there are tens of thousands: the database adds
+ * up the money that has shares. What has none is little, and follows the rules of the book.
  */
 function presentSums(db: AppDatabase): Sums {
   const accounts = openingByAccount(db)
   const funds = openingByFund(db)
   const openingDifference = sumOf(funds) - sumOf(accounts)
   for (const { id } of listBookCashAccounts(db)) add(accounts, id, netOfAccount(db, id))
-  for (const { id, amount } of sharesByFund(db)) add(funds, id, amount)
-  for (const { from, to, amount } of movesByFund(db)) {
-    add(funds, from, -amount)
-    add(funds, to, amount)
-  }
+  for (const { id, amount } of sharesAndMovesByFund(db)) add(funds, id, amount)
   const book = readBookFacts(db)
   for (const movement of movementsWithoutShares(db))
     for (const entry of entriesOfMovement(book, movement)) groupClosingMoves(new Map(), funds, entry)
-  // Whatever lies on the accounts and belongs to no fund is the residents'.
+  // What lies on the accounts and belongs to no fund is the residents'.
   funds.delete(TITIPAN)
   funds.set(TITIPAN, sumOf(accounts) + openingDifference - sumOf(funds))
   return { accounts, funds }
+}
+
+const sumOf = (sums: BalanceSums): number => [...sums.values()].reduce((sum, amount) => sum + amount, 0)
+
+const netOfAccount = (db: AppDatabase, id: string): number =>
+  queryOne<{ net: number }>(
+    db,
+    "SELECT coalesce(sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END), 0) AS net FROM account_transactions WHERE account_id = ?",
+    [id],
+  )!.net
+
+const ownFund = '(SELECT id FROM vivov_funds WHERE location_id = ?)'
+
+const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[] => {
+  const location = requireStoreLocationId(db)
+  return queryAll(
+    db,
+    `SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links
+     WHERE deleted_at IS NULL AND fund_id IN ${ownFund} AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)
+     GROUP BY fund_id
+     UNION ALL SELECT to_fund_id, amount_idr FROM vivov_fund_moves
+     WHERE deleted_at IS NULL AND (from_fund_id IN ${ownFund} OR to_fund_id IN ${ownFund})
+     UNION ALL SELECT from_fund_id, -amount_idr FROM vivov_fund_moves
+     WHERE deleted_at IS NULL AND (from_fund_id IN ${ownFund} OR to_fund_id IN ${ownFund})`,
+    Array(5).fill(location),
+  )
+}
+
+/** Both sides of a transfer are among them: on the funds they cancel out. */
+const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {
+  const location = requireStoreLocationId(db)
+  const hasShares = (column: string, id: string) =>
+    `EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.${column} = ${id} AND l.deleted_at IS NULL
+       AND (l.amount_idr > 0) = (t.direction = 'IN') AND l.fund_id IN ${ownFund})`
+  return queryAll(
+    db,
+    `SELECT ${movementColumns}
+     FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
+     WHERE t.account_id IN (SELECT value FROM json_each(?))
+       AND NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')} AND NOT ${hasShares('expense_id', 't.ref_id')}`,
+    [JSON.stringify(listBookCashAccounts(db).map(({ id }) => id)), location, location],
+  )
 }

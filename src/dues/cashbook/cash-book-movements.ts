@@ -19,6 +19,10 @@ export interface AccountMovement {
   refId: string | null
 }
 
+/** Of a query over `account_transactions t`. */
+export const movementColumns =
+  't.id, t.account_id AS accountId, t.at, t.direction, t.amount, t.note, t.ref_type AS refType, t.ref_id AS refId'
+
 /** What holds for the whole book. */
 export type BookFacts = ReturnType<typeof readBookFacts>
 
@@ -28,7 +32,12 @@ export const readBookFacts = (db: AppDatabase) => ({
   fallback: fallbackFundId(db),
   titleOf: cashBookTitles(db),
   dayOf: localDatesOf(db),
-  locationId: requireStoreLocationId(db),
+  /** The funds of this location, also those out of use. */
+  funds: new Set(
+    queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds WHERE location_id = ?', [
+      requireStoreLocationId(db),
+    ]).map(({ id }) => id),
+  ),
 })
 
 export function entriesOfMovement(book: BookFacts, movement: AccountMovement): CashBookEntry[] {
@@ -81,17 +90,16 @@ export type DatedPortion = FundPortion & { at: string }
 
 /** The shares of a sale or an expense. Those of another location's funds don't count here. */
 export const readPortions = (
-  { db, locationId }: BookFacts,
+  { db, funds }: BookFacts,
   column: 'sale_id' | 'expense_id',
   id: string | null,
 ): DatedPortion[] =>
-  queryAll(
+  queryAll<DatedPortion>(
     db,
-    `SELECT l.amount_idr AS amount, l.fund_id AS fundId, l.fee_code AS feeCode, l.at
-     FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
-     WHERE l.${column} = ? AND l.deleted_at IS NULL AND f.location_id = ? ORDER BY l.at, l.id`,
-    [id, locationId],
-  )
+    `SELECT amount_idr AS amount, fund_id AS fundId, fee_code AS feeCode, at
+     FROM vivov_cash_links WHERE ${column} = ? AND deleted_at IS NULL ORDER BY at, id`,
+    [id],
+  ).filter(({ fundId }) => funds.has(fundId))
 
 /** One share per fund, of what the portions gave (1) or took (-1). */
 function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundShare[] {
@@ -224,13 +232,13 @@ function depositEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
 function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   const link = queryOne<{ fund_id: string }>(
     book.db,
-    `SELECT l.fund_id FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
-     WHERE l.id = ? AND l.deleted_at IS NULL AND f.location_id = ?`,
-    [movement.refId, book.locationId],
+    'SELECT fund_id FROM vivov_cash_links WHERE id = ? AND deleted_at IS NULL',
+    [movement.refId],
   )
+  const fundId = link && book.funds.has(link.fund_id) ? link.fund_id : book.fallback
   return moneyEntry(book, movement, {
     title: movement.note ?? '',
-    shares: [{ amount: movement.amount, fundId: link?.fund_id ?? book.fallback }],
+    shares: [{ amount: movement.amount, fundId }],
     imported: true,
   })
 }

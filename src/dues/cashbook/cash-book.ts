@@ -11,6 +11,7 @@ import {
   type DatedPortion,
   entriesOfMovement,
   moneyEntry,
+  movementColumns,
   readBookFacts,
   readPortions,
 } from './cash-book-movements'
@@ -64,13 +65,12 @@ const readMovements = (
   accountId: string,
   span: Span,
 ): (AccountMovement & { transferId: string | null })[] =>
-  queryAll<AccountMovement & { transferId: string | null }>(
+  queryAll(
     db,
-    `SELECT id, at, direction, amount, note, ref_type AS refType, ref_id AS refId,
-       CASE category WHEN 'TRANSFER' THEN transfer_group_id END AS transferId
-     FROM account_transactions WHERE account_id = ? AND at >= ? AND at < ? ORDER BY at`,
+    `SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId
+     FROM account_transactions t WHERE t.account_id = ? AND t.at >= ? AND t.at < ?`,
     [accountId, ...span],
-  ).map(movement => Object.assign(movement, { accountId }))
+  )
 
 /** One entry for both sides. Where the book has only one, the money came from outside or left it. */
 function transferEntries(book: BookFacts, id: string, sides: readonly AccountMovement[]): CashBookEntry[] {
@@ -125,21 +125,22 @@ function depositUseEntry({ dayOf, titleOf }: BookFacts, portion: DatedPortion, i
     : { ...entry, fromId: fundId, toId: TITIPAN, reason: 'Batal pakai saldo titipan' }
 }
 
-const fundMoveEntries = ({ db, dayOf, locationId }: BookFacts, span: Span): MoveEntry[] =>
+const fundMoveEntries = ({ db, dayOf, funds }: BookFacts, span: Span): MoveEntry[] =>
   queryAll<Row<'vivov_fund_moves'>>(
     db,
-    `SELECT * FROM vivov_fund_moves WHERE deleted_at IS NULL AND at >= ? AND at < ?
-       AND EXISTS (SELECT 1 FROM vivov_funds f WHERE f.id IN (from_fund_id, to_fund_id) AND f.location_id = ?)`,
-    [...span, locationId],
-  ).map(move => ({
-    kind: 'MOVE',
-    id: `move:${move.id}`,
-    date: dayOf(move.at),
-    amount: move.amount_idr,
-    fromId: move.from_fund_id,
-    toId: move.to_fund_id,
-    reason: move.reason,
-  }))
+    'SELECT * FROM vivov_fund_moves WHERE deleted_at IS NULL AND at >= ? AND at < ?',
+    span,
+  )
+    .filter(move => funds.has(move.from_fund_id) || funds.has(move.to_fund_id))
+    .map(move => ({
+      kind: 'MOVE',
+      id: `move:${move.id}`,
+      date: dayOf(move.at),
+      amount: move.amount_idr,
+      fromId: move.from_fund_id,
+      toId: move.to_fund_id,
+      reason: move.reason,
+    }))
 
 export const openingByAccount = (db: AppDatabase): BalanceSums => {
   const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))

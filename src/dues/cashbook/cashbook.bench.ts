@@ -1,8 +1,8 @@
 import { bench, describe } from 'vitest'
 import { execute } from '../../core/database'
 import { memoryDatabase } from '../../testing/database'
-import { balancesOfBook } from './balances'
-import { buildVivovCashBook } from './cash-book'
+import { computeVivovBalances } from './balances'
+import { listCashBookEntries } from './cash-book'
 
 // 50,000 payments of three years, each for three funds. The first line is SQLite alone: it reads the same rows.
 
@@ -24,19 +24,28 @@ execute(
      SELECT lower(hex(randomblob(18))), sale, 'fund-' || f.value, 10000 + f.value * 18333 + (f.value = 2), 'fee-' || f.value, '2022-01', at, at, at
      FROM payment, json_each('[0, 1, 2]') f`,
 )
+
+const year = { first: '2023-01-01', last: '2023-12-31' }
+const span = ['2022-12-31T17:00:00.000Z', '2023-12-31T17:00:00.000Z']
 const movements = db.connection.prepare(
-  'SELECT id, at, direction, amount, note, ref_type, ref_id FROM account_transactions ORDER BY at, id',
+  'SELECT id, account_id, at, direction, amount, note, ref_type, ref_id FROM account_transactions WHERE at >= ? AND at < ?',
 )
 const links = db.connection.prepare(
-  'SELECT amount_idr, fund_id, fee_code, at, sale_id FROM vivov_cash_links WHERE deleted_at IS NULL ORDER BY at, id',
+  'SELECT amount_idr, fund_id, fee_code, at, sale_id FROM vivov_cash_links WHERE at >= ? AND at < ? ORDER BY at, id',
 )
 
-describe('the cash book with its balances', () => {
+describe('x', () => {
   bench('SQLite', () => {
-    movements.all([])
-    links.all([])
+    movements.all(span)
+    links.all(span)
   })
-  bench('buildVivovCashBook', () => {
-    balancesOfBook(db, buildVivovCashBook(db))
+  bench('entries', () => {
+    listCashBookEntries(db, year)
+  })
+  bench('all entries', () => {
+    listCashBookEntries(db)
+  })
+  bench('balances', () => {
+    computeVivovBalances(db)
   })
 })
