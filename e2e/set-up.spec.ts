@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, fillGroupForm, goOffline, owner, signIn } from './steps'
+import { createGroup, fillGroupForm, goOffline, lock, owner, signIn } from './steps'
 
 const openSettings = (page: Page) => page.getByTestId('home-settings').click()
 
@@ -78,9 +78,6 @@ test('on a small phone the keyboard never hides the field in use', async ({ page
 
 test('locking hands the phone to the next officer', async ({ page }) => {
   await createGroup(page)
-  await openSettings(page)
-  await page.goBack()
-  await page.getByTestId('home-menu').click()
-  await page.getByTestId('home-menu-lock').click()
+  await lock(page)
   await signIn(page, owner.username, owner.pin)
 })

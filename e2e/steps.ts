@@ -21,9 +21,19 @@ export async function fillGroupForm(page: Page, fields: Record<string, string>):
 /** Picks the officer on the sign-in screen and types the PIN; ends on the home. */
 export async function signIn(page: Page, username: string, pin: string): Promise<void> {
   await page.getByTestId(`officer-${username}`).click()
+  await typePin(page, pin)
+  await expect(page.getByTestId('home')).toBeVisible()
+}
+
+export async function typePin(page: Page, pin: string): Promise<void> {
   for (const digit of pin) await page.getByTestId(`pin-${digit}`).click()
   await page.getByTestId('pin-ok').click()
-  await expect(page.getByTestId('home')).toBeVisible()
+}
+
+/** Hands the phone to the next officer. */
+export async function lock(page: Page): Promise<void> {
+  await page.getByTestId('home-menu').click()
+  await page.getByTestId('home-menu-lock').click()
 }
 
 /** Ends the network for good, once the program is on the phone. */

@@ -1,6 +1,6 @@
 import { read, write } from '../app/door'
-import { billingWords } from '../dues/group/billing-wiring'
-import { billWaText, listDuesBillPeriods, paymentReceiptWaText } from './bill-texts'
+import { loadBillDetail } from './bill-detail'
+import { loadBillsOfMonth } from './bills-of-month'
 import { cancelBillPayment } from './cancel-payment'
 import {
   addInvoiceLine,
@@ -10,53 +10,52 @@ import {
   waiveLateFee,
 } from './edit-invoice'
 import { issueBillInvoice, issueReadyInvoices } from './issue-invoices'
-import { listOpenBills, listPeriodBills, loadBill } from './kit-invoices'
+import { listBillsById } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
-import { allowedBillPaymentMethods } from './payment-methods'
-import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
-import { quoteMemberPrepay } from './prepayment'
-import { listReminderItems, markReminderSent } from './reminders'
+import { listOwingPayers, loadPaymentForm } from './payment-form'
+import { writeReceiptPdf } from './payment-receipt'
+import { markReminderSent } from './reminders'
 import { generateDueDuesInvoices, markInvoiceSent } from './schedule-runs'
+import { loadUnpaidBills } from './unpaid-bills'
 import { applyCreditToInvoices } from './use-credit'
+import { billMessage, receiptMessage } from './wa-messages'
 
 export const billing = {
-  words: read(billingWords),
   /** When the home opens, and every hour after. */
   writeDrafts: write(generateDueDuesInvoices),
-  periods: read(listDuesBillPeriods),
-  ofPeriod: read(listPeriodBills),
-  open: read(listOpenBills),
-  bill: read(loadBill),
+  ofMonth: read(loadBillsOfMonth),
+  detail: read(loadBillDetail),
+  /** What a list of bills holds when it was made a moment ago. */
+  byId: read(listBillsById),
 
   issue: write((context, id: string) => {
     issueBillInvoice(context, id)
     applyCreditToInvoices(context, [id])
   }),
-  /** Passes over those with something to check. */
+  /** Passes over those with something to check; answers which were issued. */
   issueAll: write((context, ids: string[]) => {
     const issued = issueReadyInvoices(context, ids)
     applyCreditToInvoices(context, issued)
-    return issued.length
+    return issued
   }),
-  text: read(billWaText),
+  message: read(billMessage),
   /** Only once the chat or the share sheet has opened. */
   markSent: write(markInvoiceSent),
 
-  paymentMethods: read(allowedBillPaymentMethods),
-  quoteAhead: read(quoteMemberPrepay),
+  owingPayers: read(listOwingPayers),
+  paymentForm: read(loadPaymentForm),
   pay: write(payMemberInvoices),
   cancelPayment: write(cancelBillPayment),
   keepBothPayments: write(keepBothPayments),
-  receipt: read(loadDuesPaymentReceipt),
-  receiptText: read(paymentReceiptWaText),
-  receiptPdf: read(writeReceiptPdf),
+  receiptMessage: read(receiptMessage),
+  receiptPdf: read((context, paymentId: string) => writeReceiptPdf(context, paymentId)),
 
   addLine: write(addInvoiceLine),
   removeLine: write(removeInvoiceLine),
   markChecked: write(markInvoiceChecked),
   waiveLateFee: write(waiveLateFee),
 
-  reminders: read(listReminderItems),
+  unpaid: read(loadUnpaidBills),
   /** Only once the chat or the share sheet has opened. */
   markReminderSent: write(markReminderSent),
 }

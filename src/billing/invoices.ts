@@ -109,15 +109,17 @@ export function recomputeInvoiceTotals(db: AppDatabase, invoiceId: string): void
   writeInvoiceTotals(db, invoice, lines, allocatePaymentsOverLines(toAllocationLines(lines), payments))
 }
 
-/** The same for whoever has spread the payments already; answers the bill's status. */
+/** The same for whoever has spread the payments already, with other changes of the bill. Answers its status. */
 export function writeInvoiceTotals(
   db: AppDatabase,
   invoice: BillInvoice,
   lines: readonly BillInvoiceLine[],
   allocation: PaymentAllocation,
+  changes: Partial<BillInvoice> = {},
 ): string {
-  const status = statusByMoney(invoice, allocation)
+  const status = statusByMoney({ ...invoice, ...changes }, allocation)
   updateIfChanged(db, 'bill_invoices', invoice, {
+    ...changes,
     subtotal_idr: sumOfLines(lines),
     paid_idr: allocation.paidIdr,
     late_fee_idr: sumOfLines(lines.filter(line => line.kind === 'LATE_FEE')),

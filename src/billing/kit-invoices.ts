@@ -6,6 +6,7 @@ import {
   type InvoiceWarning,
   listDuesInvoicesOfPeriod,
   listOpenDuesInvoices,
+  queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from './dues-invoices'
 import { unpaidRest } from './invoices'
@@ -67,6 +68,15 @@ export const listOpenBills = (context: ServiceContext): KitInvoice[] =>
 
 export const loadBill = (context: ServiceContext, invoiceId: string): KitInvoice =>
   toKitInvoices(context, [requireDuesInvoiceRow(context, invoiceId)])[0]
+
+/** In the given order; a bill that is gone since is left out. */
+export function listBillsById(context: ServiceContext, ids: readonly string[]): KitInvoice[] {
+  const rows = queryDuesInvoiceRows(context, 'i.id IN (SELECT value FROM json_each(?))', [
+    JSON.stringify(ids),
+  ])
+  const bills = new Map(toKitInvoices(context, rows).map(bill => [bill.id, bill]))
+  return ids.flatMap(id => bills.get(id) ?? [])
+}
 
 /** Only houses stand in blocks. */
 export function toKitInvoices({ db }: ServiceContext, rows: readonly DuesInvoiceRow[]): KitInvoice[] {

@@ -99,7 +99,11 @@ export const receiptText = (receipt: BillPaymentReceipt): string =>
     .join('\n')
 
 /** On half a sheet; `credit` replaces the line at its foot. */
-export function writeReceiptPdf(context: ServiceContext, paymentId: string, credit?: string): Uint8Array {
+export function writeReceiptPdf(
+  context: ServiceContext,
+  paymentId: string,
+  credit?: string,
+): Uint8Array<ArrayBuffer> {
   const receipt = loadDuesPaymentReceipt(context, paymentId)
   return buildTextPdf({
     heading: receipt.businessName,

@@ -68,24 +68,26 @@ export function writePlannedInvoice(
     late_rule_json: JSON.stringify(planned.lateRule),
     status: statusBeforeIssue(stored, planned),
   }
-  if (stored) updateIfChanged(db, 'bill_invoices', stored, { ...header, deleted_at: null })
-  else {
-    const now = nowIso()
-    insertRow(db, 'bill_invoices', {
-      id,
-      schedule_id: schedule.id,
-      app: schedule.app,
-      customer_id: schedule.customer_id,
-      location_id: schedule.location_id,
-      period: planned.period,
-      ...header,
-      subtotal_idr: planned.lines.reduce((sum, line) => sum + line.amountIdr, 0),
-      created_at: now,
-      updated_at: now,
-    })
+  if (stored) {
+    updateIfChanged(db, 'bill_invoices', stored, { ...header, deleted_at: null })
+    writePlannedLines(db, id, planned.lines, allLinesOf(db, id))
+    recomputeInvoiceTotals(db, id)
+    return id
   }
-  writePlannedLines(db, id, planned.lines)
-  recomputeInvoiceTotals(db, id)
+  const now = nowIso()
+  insertRow(db, 'bill_invoices', {
+    id,
+    schedule_id: schedule.id,
+    app: schedule.app,
+    customer_id: schedule.customer_id,
+    location_id: schedule.location_id,
+    period: planned.period,
+    ...header,
+    subtotal_idr: planned.lines.reduce((sum, line) => sum + line.amountIdr, 0),
+    created_at: now,
+    updated_at: now,
+  })
+  writePlannedLines(db, id, planned.lines, [])
   return id
 }
 
@@ -94,12 +96,17 @@ function statusBeforeIssue(stored: BillInvoice | undefined, planned: PlannedInvo
   return stored?.deleted_at === null && stored.status === 'READY' ? 'READY' : 'DRAFT'
 }
 
-function writePlannedLines(db: AppDatabase, invoiceId: string, planned: readonly PlannedBillLine[]): void {
-  const stored = new Map(
-    queryAll<BillInvoiceLine>(db, 'SELECT * FROM bill_invoice_lines WHERE invoice_id = ?', [invoiceId]).map(
-      line => [line.id, line],
-    ),
-  )
+/** With those taken away, which may come back. */
+const allLinesOf = (db: AppDatabase, invoiceId: string): BillInvoiceLine[] =>
+  queryAll(db, 'SELECT * FROM bill_invoice_lines WHERE invoice_id = ?', [invoiceId])
+
+function writePlannedLines(
+  db: AppDatabase,
+  invoiceId: string,
+  planned: readonly PlannedBillLine[],
+  before: readonly BillInvoiceLine[],
+): void {
+  const stored = new Map(before.map(line => [line.id, line]))
   const linesOfCode = new Map<string, number>()
   planned.forEach((line, sort) => {
     const number = (linesOfCode.get(line.code) ?? 0) + 1

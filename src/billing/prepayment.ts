@@ -1,12 +1,12 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, inTransaction, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
-import { nowIso } from '../core/time'
 import { todayKeyInZone } from '../dues/group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
-import { recomputeInvoiceTotals } from './invoices'
+import { listInvoiceLines, requireBillInvoice } from './invoices'
+import { markIssued } from './issue-invoices'
 import { type PlannedInvoice, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
 import { storedPeriods } from './schedule-runs'
@@ -36,12 +36,10 @@ export function prepayMemberMonths(
   })
 }
 
-function issueAhead({ db, user }: ServiceContext, schedule: BillSchedule, planned: PlannedInvoice): string {
+function issueAhead(context: ServiceContext, schedule: BillSchedule, planned: PlannedInvoice): string {
+  const { db } = context
   const id = writePlannedInvoice(db, schedule, planned)!
-  const now = nowIso()
-  const issued = { status: 'ISSUED', issued_at: now, issued_by: user.id, updated_at: now }
-  updateRows(db, 'bill_invoices', issued, 'id = ?', [id])
-  recomputeInvoiceTotals(db, id)
+  markIssued(context, requireBillInvoice(db, id), listInvoiceLines(db, id))
   return id
 }
 

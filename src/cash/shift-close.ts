@@ -24,13 +24,15 @@ interface ShiftClose {
   countedCash?: number
   /** Added to the shift's note. */
   noteLines: readonly string[]
+  /** What a difference is called in the cash book. */
+  differenceLabel?: string
 }
 
 /** Closes an open shift and books what the count found too little or too much. Part of the caller's transaction. */
 export function writeShiftClose(
   context: ServiceContext,
   shift: Shift,
-  { auditAction, countedCash, noteLines }: ShiftClose,
+  { auditAction, countedCash, noteLines, differenceLabel = 'Selisih kas' }: ShiftClose,
 ): Shift {
   const { db, user } = context
   const expected = expectedCash(computeShiftSummary(db, shift))
@@ -46,7 +48,7 @@ export function writeShiftClose(
     updated_at: now,
   }
   updateRows(db, 'shifts', changes, 'id = ?', [shift.id])
-  if (counted !== expected) bookDifference(context, shift, counted - expected, now)
+  if (counted !== expected) bookDifference(context, shift, counted - expected, now, differenceLabel)
   insertAuditLog(db, user.id, auditAction, 'shifts', {
     entityId: shift.id,
     before: { status: 'OPEN' },
@@ -55,7 +57,13 @@ export function writeShiftClose(
   return requireShift(db, shift.id)
 }
 
-function bookDifference({ db, user }: ServiceContext, shift: Shift, difference: number, at: string): void {
+function bookDifference(
+  { db, user }: ServiceContext,
+  shift: Shift,
+  difference: number,
+  at: string,
+  label: string,
+): void {
   const short = difference < 0
   insertAccountTransaction(db, {
     // Counted on two phones that are offline, the difference still counts once.
@@ -67,7 +75,7 @@ function bookDifference({ db, user }: ServiceContext, shift: Shift, difference: 
     category: short ? 'OTHER_OUT' : 'OTHER_IN',
     ref_type: 'shift_close',
     ref_id: shift.id,
-    note: `Selisih kas ${shift.number} ${short ? '(kurang)' : '(lebih)'}`,
+    note: `${label} ${shift.number} ${short ? '(kurang)' : '(lebih)'}`,
     user_id: user.id,
   })
 }

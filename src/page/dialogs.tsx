@@ -10,6 +10,7 @@ interface ConfirmOptions {
   /** Marks a step that takes something away. */
   destructive?: boolean
   cancelLabel?: string
+  confirmTestId?: string
 }
 
 /** Asks before something is done; true only for the confirm button. */
@@ -18,7 +19,7 @@ export async function confirmDialog(title: string, confirmLabel: string, options
     <DialogFrame
       title={title}
       confirmLabel={confirmLabel}
-      confirmTestId="confirm-ok"
+      confirmTestId={options.confirmTestId ?? 'confirm-ok'}
       destructive={options.destructive}
       cancelLabel={options.cancelLabel}
       onConfirm={() => close(true)}

@@ -5,7 +5,7 @@ import type { Doors } from '../doors'
 import { recordFault } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
-import { showErrorSnackbar, showInfoSnackbar } from './messages'
+import { hideMessage, showErrorSnackbar, showInfoSnackbar } from './messages'
 
 type Feature = keyof Doors
 type Named<F extends Feature, Kind extends 'read' | 'write'> = {
@@ -77,6 +77,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
   return useOneAtATime(async (...args: Args<F, E>): Promise<Answer<F, E> | undefined> => {
+    hideMessage('error') // of the attempt before
     try {
       const result = (await line().ask(feature, entry, args)) as Answer<F, E>
       await refreshing

@@ -114,7 +114,7 @@ function Column(props: ColumnProps) {
     <>
       {top && (
         <MaxWidthBody maxWidth={maxWidth}>
-          <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5, px: 2, pb: 1 }}>{top}</Box>
+          <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5, px: 2, py: 1 }}>{top}</Box>
         </MaxWidthBody>
       )}
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }}>

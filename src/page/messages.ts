@@ -60,8 +60,8 @@ export const useCurrentMessage = () => useSyncExternalStore(queue.watch, queue.c
 
 export const endMessage = queue.end
 
-/** Takes away what speaks of something that the person has just left. */
-export function hideMessage() {
+/** Takes away what speaks of something that the person has just left; with a kind, only a message of that kind. */
+export function hideMessage(kind?: Message['kind']) {
   const shown = queue.current()
-  if (shown) queue.end(shown, 'withdrawn')
+  if (shown && (!kind || shown.kind === kind)) queue.end(shown, 'withdrawn')
 }

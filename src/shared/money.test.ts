@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   amountFieldText,
   amountFromFieldText,
+  formatAmountShort,
   formatRupiah,
   formatRupiahCompact,
   groupTypedAmount,
@@ -16,6 +17,18 @@ test.each([
 ])('%d reads %s, in reports %s', (amount, usual, compact) => {
   expect(formatRupiah(amount)).toBe(usual)
   expect(formatRupiahCompact(amount)).toBe(compact)
+})
+
+test.each([
+  [-5000, '-5000'],
+  [999, '999'],
+  [1499, '1 rb'],
+  [1500, '2 rb'],
+  [1_000_000, '1 jt'],
+  [1_040_000, '1 jt'],
+  [1_050_000, '1,1 jt'],
+])('%d reads %s among others in a line', (amount, short) => {
+  expect(formatAmountShort(amount)).toBe(short)
 })
 
 test.each([

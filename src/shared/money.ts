@@ -1,3 +1,5 @@
+import { roundHalfAwayFromZero } from './numbers'
+
 const thousands = /\B(?=(\d{3})+(?!\d))/g
 
 /** 7500000 gives "7.500.000", without "Rp": for amount fields and tables. */
@@ -13,6 +15,13 @@ export function formatRupiah(amount: number): string {
 /** For receipts and reports that put the sign beside the digits: "Rp-500". */
 export function formatRupiahCompact(amount: number): string {
   return `Rp${formatGroupedInt(amount)}`
+}
+
+/** For a glance at several amounts in one line: "250 rb", "1,3 jt". */
+export function formatAmountShort(amount: number): string {
+  if (amount < 1000) return String(amount)
+  if (amount < 1_000_000) return `${roundHalfAwayFromZero(amount / 1000)} rb`
+  return `${String(roundHalfAwayFromZero(amount / 100_000) / 10).replace('.', ',')} jt`
 }
 
 const maxTypedDigits = 12

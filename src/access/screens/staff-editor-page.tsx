@@ -89,12 +89,14 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
       />
 
       {mayLackPhone && (
-        <SwitchRow
-          {...field('noPhone')}
-          label="Tidak memakai HP"
-          detail="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
-          testId="staff-no-phone"
-        />
+        <RowGroup>
+          <SwitchRow
+            {...field('noPhone')}
+            label="Tidak memakai HP"
+            detail="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
+            testId="staff-no-phone"
+          />
+        </RowGroup>
       )}
       {!(mayLackPhone && form.noPhone) && (
         <>

@@ -14,15 +14,17 @@ interface BillRowProps {
   bill: KitInvoice
   /** For lists that hold the bills of several months. */
   showPeriod?: boolean
+  /** On the payer's own page, where the period says more. */
+  hidePayer?: boolean
 }
 
 /** One bill in a list; a tap opens it. */
-export function BillRow({ bill, showPeriod }: BillRowProps) {
+export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
   const { id, number, payer, status, warnings, subtotal, paid, rest } = bill
   const due = `jatuh tempo ${formatDayMonthShort(bill.dueOn)}`
   return (
     <ListRow
-      title={payer}
+      title={hidePayer ? billPeriodLabel(bill) : payer}
       detail={[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}
       status={
         <>

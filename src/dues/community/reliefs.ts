@@ -1,7 +1,10 @@
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { monthNames } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
-import type { ReliefStatus } from '../../shared/labels/community'
+import { type ReliefStatus, relief as reliefSettings } from '../../shared/labels/community'
 import { formatRupiah } from '../../shared/money'
+import { nextMonthKey } from '../../shared/periods'
+import { todayKeyInZone } from '../group/settings'
 
 /** How a relief lowers a fee: the whole of it, an amount each month, or a share. */
 export type ReliefForm = 'FREE' | 'AMOUNT' | 'PERCENT'
@@ -52,6 +55,20 @@ export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
   if (!relief) throw newNotFoundError('Keringanan')
   return relief
 }
+
+/** The approved ones that end this month or the next, while there is time to talk about more. */
+export function reliefsEndingSoon(db: AppDatabase): VivovRelief[] {
+  const month = todayKeyInZone(db).slice(0, 7)
+  return listVivovReliefs(db, { status: 'DISETUJUI' }).filter(
+    ({ untilPeriod }) => untilPeriod !== null && untilPeriod >= month && untilPeriod <= nextMonthKey(month),
+  )
+}
+
+/** "Keringanan Budi berakhir Maret. Perpanjang?" */
+export const reliefEndingReminderText = ({ contactName, memberCode, untilPeriod }: VivovRelief): string =>
+  reliefSettings.endingReminder
+    .replaceAll('{nama}', () => contactName || memberCode)
+    .replaceAll('{bulan}', monthNames[Number(untilPeriod!.slice(5, 7)) - 1])
 
 /** "Potongan 12,50% Keamanan" */
 export function reliefLabel({ form, amount, bps, feeLabel }: VivovRelief): string {

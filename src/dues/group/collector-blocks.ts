@@ -1,12 +1,18 @@
 import { isCollectorUser } from '../../billing/payment-methods'
 import type { AppDatabase } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { listOfficersWithBlocks } from './officers'
+import { listOfficersWithBlocks, type OfficerBlocks } from './officers'
 
 /** The blocks to which a collector is limited; none for the whole neighbourhood. */
 export const collectorBlocks = (db: AppDatabase, userId: string): string[] =>
-  listOfficersWithBlocks(db).find(officer => officer.userId === userId && officer.position === 'PENAGIH')
-    ?.blocks ?? []
+  collectorEntry(listOfficersWithBlocks(db), userId)?.blocks ?? []
+
+/** Where a user's blocks are written down. */
+export const collectorEntry = (
+  officers: readonly OfficerBlocks[],
+  userId: string,
+): OfficerBlocks | undefined =>
+  officers.find(officer => officer.userId === userId && officer.position === 'PENAGIH')
 
 export const blockAllowedForCollector = (blocks: readonly string[], block: string | null): boolean =>
   blocks.length === 0 || blocks.some(allowed => allowed.toUpperCase() === (block ?? '').toUpperCase())

@@ -14,7 +14,7 @@ import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { fundIdFor, seedDefaultFunds } from '../cashbook/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../members/classes'
-import { feeIdFor, nextFeeSort } from '../members/fees'
+import { feeIdFor, listFeeCatalog, nextFeeSort } from '../members/fees'
 import { addHousesInBatch, type HouseRange } from '../members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from './group-kind'
 import { type DuesSettings, loadDuesSettings, saveDuesSettings } from './settings'
@@ -36,6 +36,15 @@ export interface FeeSelection {
   code: string
   /** Whole rupiah by the code of the default class. */
   prices: Readonly<Record<string, number>>
+}
+
+/** Whether there is something to bill; until then, the home asks for it. */
+export function isGroupSetUp(db: AppDatabase): boolean {
+  const { setUpAt, arisanGroup } = loadDuesSettings(db)
+  if (!isArisanGroupLocation(db)) return setUpAt !== undefined || listFeeCatalog(db).length > 0
+  if (arisanGroup?.setUpAt !== undefined) return true
+  const sql = 'SELECT id FROM vivov_arisans WHERE deleted_at IS NULL AND location_id = ? LIMIT 1'
+  return queryOne(db, sql, [requireStoreLocationId(db)]) !== undefined
 }
 
 /** Can be run again: it adds what is missing and writes the chosen fees anew. Answers the ids of the new houses. */

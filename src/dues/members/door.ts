@@ -1,10 +1,13 @@
 import { read, write } from '../../app/door'
+import { loadBillHouse } from './bill-house'
 import { saveMemberClass } from './classes'
 import { addSecondContact, changeMainContact } from './contacts'
 import { loadClassList, loadFeeList } from './fee-list'
 import { applyFeeChangeToMembers, saveFeeCatalogEntry } from './fees'
 import { addHousesInBatch, previewHouses } from './house-batch'
+import { listLongUnpaidMembers } from './long-unpaid'
 import { loadMemberDetail } from './member-detail'
+import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
 import { loadMemberForm } from './member-form'
 import { loadMembersTab } from './members-tab'
@@ -15,11 +18,16 @@ import { updateVivovMember } from './update-member'
 export const members = {
   tab: read(loadMembersTab),
   detail: read(loadMemberDetail),
+  longUnpaid: read(listLongUnpaidMembers),
+  billHouse: read(loadBillHouse),
 
   /** For a new member, for houses in bulk and for one that is edited. */
   form: read(loadMemberForm),
-  create: write(createMemberFromForm),
-  update: write(updateVivovMember),
+  /** A new one without an id. */
+  save: write((context, id: string | undefined, draft: MemberDraft) => {
+    if (id) updateVivovMember(context, id, draft)
+    else createMemberFromForm(context, draft)
+  }),
   previewHouses: read(previewHouses),
   addHouses: write(addHousesInBatch),
   readPasted: read(readPastedList),

@@ -1,4 +1,4 @@
-import type { ServiceContext } from '../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { listVivovReliefs } from '../community/reliefs'
 import { currentMemberKind, groupKindWords } from '../group/group-kind'
 import { todayKeyInZone } from '../group/settings'
@@ -29,6 +29,7 @@ export function loadMembersTab(context: ServiceContext, { search = '', month, sh
       ? loadMemberBillBoard(context, month ?? currentMonth, { activeOnly: !showAll })
       : undefined,
     members: showsBoard ? undefined : listMembers(context, search, showAll),
+    canManage: hasPermission(context, 'customers.manage'),
   }
 }
 

@@ -9,6 +9,8 @@ interface LongListProps<Item> {
   row: (item: Item) => ReactNode
   /** Roughly; each row is measured once it is in view. */
   rowHeight?: number
+  /** The rows bring their own surfaces, as tiles do, and the gaps between them. */
+  bare?: boolean
   label?: string
   testId?: string
 }
@@ -22,6 +24,7 @@ export function LongList<Item>({
   keyOf,
   row,
   rowHeight = usualRowHeight,
+  bare,
   label,
   testId,
 }: LongListProps<Item>) {
@@ -36,11 +39,13 @@ export function LongList<Item>({
     overscan: 8,
   })
   const inView = rows.getVirtualItems()
+  const Surface = bare ? 'div' : RowGroup
   return (
-    <RowGroup ref={list} data-testid={testId}>
+    <Surface ref={list} data-testid={testId}>
       <div style={{ height: rows.getTotalSize() }}>
         <Rows
           aria-label={label}
+          data-bare={bare}
           style={{ transform: `translateY(${(inView[0]?.start ?? above) - above}px)` }}
         >
           {inView.map(({ key, index }) => (
@@ -56,7 +61,7 @@ export function LongList<Item>({
           ))}
         </Rows>
       </div>
-    </RowGroup>
+    </Surface>
   )
 }
 
@@ -69,7 +74,9 @@ const Rows = styled('ul')(({ theme }) => ({
   margin: 0,
   padding: 0,
   listStyle: 'none',
-  '& > :not([data-index="0"])': { borderTop: `1px solid ${theme.vars!.palette.divider}` },
+  '&:not([data-bare=true]) > :not([data-index="0"])': {
+    borderTop: `1px solid ${theme.vars!.palette.divider}`,
+  },
 }))
 
 /** The column in which the list scrolls, and how much of the page stands above the list in it. */

@@ -1,8 +1,10 @@
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
+import ClassesIcon from '@mui/icons-material/CategoryOutlined'
 import HistoryIcon from '@mui/icons-material/History'
 import ProfileIcon from '@mui/icons-material/HomeWorkOutlined'
 import PinIcon from '@mui/icons-material/PasswordOutlined'
 import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
+import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
 import type { ComponentType, ReactElement } from 'react'
 import { ActivityLogScreen } from '../../../access/screens/activity-log-screen'
 import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
@@ -12,6 +14,8 @@ import type { Close } from '../../../page/stack'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
 import type { Permission } from '../../../shared/labels/access'
+import { FeeListScreen } from '../../members/screens/fee-list-screen'
+import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 
 export interface SettingsEntry {
   title: string
@@ -27,6 +31,20 @@ const holds = (permission: Permission) => (user: SessionUser) => user.permission
 
 /** The settings page's way into every feature, in its order. Each feature adds its own. */
 export const settingsEntries: readonly SettingsEntry[] = [
+  {
+    title: 'Jenis vivov & tarif',
+    icon: <FeesIcon />,
+    testId: 'settings-fees',
+    Screen: FeeListScreen,
+    isFor: holds('customers.manage'),
+  },
+  {
+    title: 'Golongan',
+    icon: <ClassesIcon />,
+    testId: 'settings-classes',
+    Screen: MemberClassesScreen,
+    isFor: holds('customers.manage'),
+  },
   {
     title: 'Profil kelompok & kuitansi',
     icon: <ProfileIcon />,

@@ -1,0 +1,62 @@
+import { hasPermission, type ServiceContext } from '../core/service-context'
+import { billingWords } from '../dues/group/billing-wiring'
+import { listPossibleDuplicatePayments, voidedPaymentIds } from './cancel-payment'
+import { requireDuesInvoiceRow } from './dues-invoices'
+import { type BillPayment, listInvoiceLines, listInvoicePayments } from './invoices'
+import { toKitInvoices } from './kit-invoices'
+
+/** What has to be filled in or settled elsewhere can't be waved through as checked. */
+const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER']
+
+/** One bill with its lines and payments, and what the signed-in officer may do with it. */
+export function loadBillDetail(context: ServiceContext, invoiceId: string) {
+  const { db } = context
+  const row = requireDuesInvoiceRow(context, invoiceId)
+  const [bill] = toKitInvoices(context, [row])
+  const { status, period_from, period_to, late_fee_idr } = row.invoice
+  const payments = listInvoicePayments(db, invoiceId)
+  const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
+  const canManage = hasPermission(context, 'customers.manage')
+  const canCorrect = hasPermission(context, 'settings.manage')
+  const isClosed = status === 'PAID' || status === 'VOID'
+  return {
+    bill,
+    periodFrom: period_from,
+    periodTo: period_to,
+    lateFee: late_fee_idr,
+    payerWord: billingWords(context).payer,
+    lines: listInvoiceLines(db, invoiceId).map(line => ({
+      id: line.id,
+      label: line.label,
+      amount: line.amount_idr,
+      canRemove: canManage && !isClosed && line.source === 'MANUAL',
+    })),
+    payments: shownPayments(payments),
+    /** The later one of two payments that were probably one. */
+    doubtfulPaymentId: duplicate?.[1],
+    canManage,
+    canCorrect,
+    canEdit: canManage && !isClosed,
+    canWaiveLateFee: canCorrect && !isClosed && late_fee_idr > 0,
+    canConfirm:
+      canManage &&
+      bill.status === 'CHECK' &&
+      !bill.warnings.some(({ code }) => unsettledWarnings.includes(code)),
+  }
+}
+
+function shownPayments(payments: readonly BillPayment[]) {
+  const cancelled = voidedPaymentIds(payments)
+  return payments.map(({ id, number, method, amount_idr, at, reason }) => ({
+    id,
+    number,
+    method,
+    amount: amount_idr,
+    at,
+    reason,
+    isCancelled: cancelled.has(id),
+  }))
+}
+
+export type BillDetail = ReturnType<typeof loadBillDetail>
+export type ShownPayment = BillDetail['payments'][number]

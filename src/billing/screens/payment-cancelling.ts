@@ -1,0 +1,20 @@
+import { useOwnPinCheck } from '../../access/screens/own-pin-check'
+import { promptOpenShiftBeforePayment } from '../../cash/screens/money-in-guard'
+import { askReason } from '../../page/dialogs'
+import { useAction } from '../../page/door'
+import { formatRupiah } from '../../shared/money'
+import type { ShownPayment } from '../bill-detail'
+
+/** Takes a wrong payment back, with a reason and the officer's own PIN. */
+export function usePaymentCancelling() {
+  const confirmOwnPin = useOwnPinCheck()
+  const cancelPayment = useAction('billing', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
+  return async ({ id, number, amount, method }: ShownPayment) => {
+    if (method === 'CASH' && !(await promptOpenShiftBeforePayment())) return
+    const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
+      body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
+    })
+    if (reason === undefined || !(await confirmOwnPin('PIN untuk membatalkan pembayaran'))) return
+    await cancelPayment(id, reason)
+  }
+}

@@ -1,0 +1,169 @@
+import SaveIcon from '@mui/icons-material/Save'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { guardMoneyInShift } from '../../cash/screens/money-in-guard'
+import { MainAction } from '../../page/bottom-areas'
+import { type Answer, useAction } from '../../page/door'
+import { useOneAtATime } from '../../page/feedback'
+import { RupiahAmountField } from '../../page/fields/amount-field'
+import { ChoiceChipRow } from '../../page/fields/choice-chips'
+import { CheckRow } from '../../page/fields/choice-rows'
+import { PageFrame } from '../../page/frame'
+import { showInfoSnackbar, useUndoBar } from '../../page/messages'
+import { RowGroup } from '../../page/rows/row-group'
+import { SectionHeader } from '../../page/rows/section-header'
+import { tabularFigures } from '../../page/theme'
+import { billNotes, billPaymentMethodLabel } from '../../shared/labels/billing'
+import { formatRupiah } from '../../shared/money'
+import { formatPeriodLabel } from '../../shared/periods'
+import type { MonthsAheadQuote } from '../payment-form'
+import type { BillPaymentResult } from '../receive-payment'
+import { billPeriodLabel } from './bill-row'
+
+interface PaymentFormProps {
+  form: Answer<'billing', 'paymentForm'>
+  /** Ticked alone at first; otherwise all are. */
+  invoiceId?: string
+  chooseOther?: () => void
+  onPaid: (results: BillPaymentResult[]) => void
+}
+
+/**
+ * Everything is filled in already for the payer who hands over what is owed, in cash: the one tap left is the
+ * one that saves.
+ */
+export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFormProps) {
+  const { memberId, payer, payerWord, bills, methods, monthsAhead } = form
+  const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
+  const [ticked, setTicked] = useState(() => (invoiceId ? [invoiceId] : bills.map(({ id }) => id)))
+  const [months, setMonths] = useState(0)
+  const [typedAmount, setTypedAmount] = useState<number>()
+  const [method, setMethod] = useState(methods[0])
+  const holdBack = useUndoBar()
+  const pay = useAction('billing', 'pay', { then: onPaid })
+
+  const chosen = bills.filter(({ id }) => ticked.includes(id))
+  const ahead = monthsAhead.find(quote => quote.months === months)
+  const total = chosen.reduce((sum, { rest }) => sum + rest, ahead?.total ?? 0)
+  const amount = typedAmount ?? total
+
+  const tick = (id: string, isTicked: boolean) => {
+    setTicked(isTicked ? [...ticked, id] : ticked.filter(other => other !== id))
+    setTypedAmount(undefined)
+  }
+  const chooseMonths = (choice: string) => {
+    setMonths(Number(choice) === months ? 0 : Number(choice))
+    setTypedAmount(undefined)
+  }
+  const save = useOneAtATime(async () => {
+    if (amount <= 0 || (chosen.length === 0 && months === 0))
+      return showInfoSnackbar('Pilih tagihan dan isi jumlah')
+    if (!(await guardMoneyInShift())) return
+    const end = await holdBack(`Menyimpan ${formatRupiah(amount)}…`, 'pay-undo')
+    // Also for whoever left the page meanwhile: the money in hand isn't in the books.
+    if (end !== 'elapsed') return showInfoSnackbar('Dibatalkan, belum ada yang disimpan')
+    const invoiceIds = chosen.map(({ id }) => id)
+    await pay({ memberId, invoiceIds, monthsAhead: months, amount, method, key })
+  })
+
+  return (
+    <PageFrame
+      title="Terima pembayaran"
+      subtitle={payer}
+      testId="pay-form"
+      bottom={
+        <>
+          <Typography sx={tabularFigures}>Dipilih: {formatRupiah(total)}</Typography>
+          <MainAction
+            startIcon={<SaveIcon />}
+            onClick={() => save()}
+            disabled={save.busy || (bills.length === 0 && months === 0)}
+            data-testid="pay-save"
+          >
+            {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
+          </MainAction>
+        </>
+      }
+    >
+      <Box inert={save.busy} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
+        {bills.length === 0 ? (
+          <Typography>
+            {monthsAhead.length > 0
+              ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
+              : 'Tagihan ini sudah lunas.'}
+          </Typography>
+        ) : (
+          <RowGroup>
+            {bills.map(bill => (
+              <CheckRow
+                key={bill.id}
+                label={`${bill.number} · ${billPeriodLabel(bill)}`}
+                detail={`Sisa ${formatRupiah(bill.rest)}`}
+                value={ticked.includes(bill.id)}
+                onChange={isTicked => tick(bill.id, isTicked)}
+                testId={`pay-bill-${bill.number}`}
+              />
+            ))}
+          </RowGroup>
+        )}
+        <RupiahAmountField
+          label="Jumlah diterima"
+          help="Boleh sebagian. Lebih dari tagihan jadi saldo."
+          value={amount}
+          onChange={setTypedAmount}
+          testId="pay-amount"
+        />
+        <div>
+          <SectionHeader title="Cara bayar" />
+          <ChoiceChipRow
+            label="Cara bayar"
+            options={methods.map(value => ({ value, label: billPaymentMethodLabel(value) }))}
+            value={method}
+            onChange={setMethod}
+            testId="pay-method"
+          />
+          {methods.length === 1 && methods[0] === 'CASH' && (
+            <Typography variant="body2" color="textSecondary">
+              {billNotes.cashOnly}
+            </Typography>
+          )}
+        </div>
+        {monthsAhead.length > 0 && (
+          <div>
+            <SectionHeader title="Bayar di muka" />
+            <ChoiceChipRow
+              label="Bayar di muka"
+              options={monthsAhead.map(quote => ({
+                value: String(quote.months),
+                label: `${quote.months} bulan`,
+              }))}
+              value={String(months)}
+              onChange={chooseMonths}
+              testId="pay-prepay"
+            />
+            {ahead && (
+              <Typography variant="body2" color="textSecondary" data-testid="pay-prepay-note">
+                {describeQuote(ahead)}
+              </Typography>
+            )}
+          </div>
+        )}
+        {chooseOther && (
+          <Button variant="outlined" onClick={chooseOther}>
+            Pilih {payerWord.toLowerCase()} lain
+          </Button>
+        )}
+      </Box>
+    </PageFrame>
+  )
+}
+
+function describeQuote({ periods, total }: MonthsAheadQuote): string {
+  if (periods.length === 0) return 'Tidak ada bulan yang bisa dibayar di muka.'
+  const first = formatPeriodLabel(periods[0].period)
+  const last = formatPeriodLabel(periods.at(-1)!.period)
+  const months = periods.length > 1 ? `${first} sampai ${last}` : first
+  return `${periods.length} bulan (${months}) ${formatRupiah(total)}, harga bulan ini.`
+}

@@ -1,0 +1,61 @@
+import { isCollectorUser } from '../../billing/payment-methods'
+import { editionConfig } from '../../core/config'
+import type { ServiceContext } from '../../core/service-context'
+import { formatRupiah } from '../../shared/money'
+import { fundBalance } from './balances'
+import { generalFundId } from './funds'
+import { collectorOutflowMessage } from './money-rights'
+
+/** What the rules look at. */
+export interface ExpenseFacts {
+  amount: number
+  /** Empty until one is chosen. */
+  fundId: string
+  hasPhoto: boolean
+  noReceiptReason?: string
+}
+
+/** What the rules say of an expense; the form shows it while the officer types. */
+export interface ExpenseCheck {
+  /** Why it can't be recorded. */
+  message: string | null
+  /** What the general fund lends, because the chosen fund holds too little. */
+  borrow: number
+  /** The general fund itself holds too little: it goes below zero. */
+  generalGoesMinus: boolean
+  /** The chair must agree, now or later. */
+  needsApproval: boolean
+}
+
+export function checkExpenseDraft(context: ServiceContext, expense: ExpenseFacts): ExpenseCheck {
+  const { db } = context
+  const message = refusalOf(context, expense)
+  if (message) return { message, borrow: 0, generalGoesMinus: false, needsApproval: false }
+  const { amount, fundId } = expense
+  const balance = fundBalance(db, fundId)
+  const short = balance < amount
+  // Without a general fund nobody could lend.
+  const isGeneral = fundId === (generalFundId(db) ?? fundId)
+  const borrow = short && !isGeneral ? amount - Math.max(balance, 0) : 0
+  return {
+    message: null,
+    borrow,
+    generalGoesMinus: short && isGeneral,
+    needsApproval: amount >= editionConfig.defaults.approvalAtIdr || borrow > 0,
+  }
+}
+
+function refusalOf(
+  context: ServiceContext,
+  { amount, hasPhoto, noReceiptReason }: ExpenseFacts,
+): string | undefined {
+  const { receiptPhotoAtIdr } = editionConfig.defaults
+  if (isCollectorUser(context)) return collectorOutflowMessage
+  if (amount < 1) return 'Nominal harus lebih dari 0'
+  if (amount >= receiptPhotoAtIdr && !hasPhoto && !isReceiptReason(noReceiptReason))
+    return `Uang keluar mulai ${formatRupiah(receiptPhotoAtIdr)} wajib foto nota, atau pilih "Nota tidak ada" dan tulis alasannya`
+  return undefined
+}
+
+/** Whether the text says why there is no receipt. */
+export const isReceiptReason = (text: string | null | undefined): boolean => (text ?? '').trim().length >= 3

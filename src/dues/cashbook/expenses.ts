@@ -1,0 +1,187 @@
+import type { ApprovalCredentials } from '../../access/approvals'
+import { requireActiveCashAccount } from '../../cash/accounts'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
+import { insertAuditLog } from '../../core/audit-log'
+import { execute, insertRow, inTransaction, queryOne } from '../../core/database'
+import { actIds, newId, stableIdFromKey } from '../../core/ids'
+import type { Row } from '../../core/schema/rows'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { AppError, newInvalidError } from '../../shared/errors'
+import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from './cash-links'
+import { requireChairApproval } from './chair-approval'
+import { loadExpenseRecord } from './expense-records'
+import { checkExpenseDraft, type ExpenseCheck, isReceiptReason } from './expense-rules'
+import { cleanExpenseText } from './free-texts'
+import { insertFundMove } from './fund-moves'
+import { generalFundId, listActiveFunds } from './funds'
+import { requireNotCollectorForOutflow } from './money-rights'
+import { storeExpensePhoto } from './photos'
+
+export interface ExpenseDraft {
+  amount: number
+  /** What the money was for. */
+  purpose: string
+  fundId: string
+  accountId: string
+  payee?: string
+  note?: string
+  /** Why there is no receipt. */
+  noReceiptReason?: string
+  /** The receipt, as JPEG. */
+  photo?: Uint8Array
+}
+
+const SUBJECT = 'Uang keluar'
+
+/**
+ * Records money that went out, at the cost of one fund; answers the expense's id. The money has left already: where
+ * the chair must agree and hasn't yet, the expense waits for the approval but counts at once.
+ */
+export function recordVivovExpense(
+  context: ServiceContext,
+  draft: ExpenseDraft,
+  credentials?: ApprovalCredentials,
+): string {
+  const { db, user } = context
+  requireNotCollectorForOutflow(context)
+  const { amount, fundId, accountId } = draft
+  const photo = draft.photo?.length ? draft.photo : undefined
+  const check = checkExpenseDraft(context, { ...draft, hasPhoto: photo !== undefined })
+  if (check.message) throw newInvalidError(check.message)
+  const purpose = draft.purpose.trim()
+  if (purpose === '' || purpose.length > 40) throw newInvalidError('Pilih untuk apa uangnya')
+  const payee = cleanExpenseText(draft.payee, 60, 'Dibayar ke')
+  const note = cleanExpenseText(draft.note, 120, 'Catatan')
+  const reason = cleanExpenseText(draft.noReceiptReason, 120, 'Alasan nota tidak ada')
+  if (!listActiveFunds(db).some(({ id }) => id === fundId)) throw newInvalidError('Pilih pos dana')
+  const account = requireActiveCashAccount(db, accountId)
+  const approvedBy = check.needsApproval ? approverAtHand(context, credentials) : null
+
+  return inTransaction(db, () => {
+    if (account.type === 'CASH_DRAWER') openDuesAutoShift(context)
+    const expense = recordExpense(context, {
+      accountId,
+      amount,
+      category: purpose,
+      note: note ?? undefined,
+      payee: payee ?? undefined,
+    })
+    const now = nowIso()
+    insertRow(db, 'vivov_expense_meta', {
+      id: newId(),
+      expense_id: expense.id,
+      category: purpose,
+      paid_to: payee,
+      no_receipt_reason: !photo && isReceiptReason(reason) ? reason : null,
+      needs_approval: check.needsApproval,
+      approved_by: approvedBy,
+      approved_at: approvedBy && now,
+      created_at: now,
+      updated_at: now,
+    })
+    insertCashLink(context, { expenseId: expense.id, fundId, amount: -amount, feeCode: null })
+    if (check.borrow > 0) lendFromGeneralFund(context, expense, fundId, check, approvedBy)
+    if (photo) storeExpensePhoto(context, photo, expense.id)
+    insertAuditLog(db, user.id, 'VIVOV_EXPENSE', 'expenses', {
+      entityId: expense.id,
+      after: { amount, fund: fundId, approval: check.needsApproval, approvedBy, borrow: check.borrow },
+    })
+    return expense.id
+  })
+}
+
+/** The chair who typed a PIN, or who records the expense and may approve it alone; else nobody yet. */
+function approverAtHand(
+  context: ServiceContext,
+  credentials: ApprovalCredentials | undefined,
+): string | null {
+  const approve = () => requireChairApproval(context, SUBJECT, context.user.id, credentials)
+  if (credentials) return approve()
+  if (!hasPermission(context, 'sales.discount.unlimited')) return null
+  try {
+    return approve()
+  } catch (error) {
+    if (error instanceof AppError) return null
+    throw error
+  }
+}
+
+const loanId = (expenseId: string): string => stableIdFromKey(`vivov-borrow|${expenseId}`)
+
+function lendFromGeneralFund(
+  context: ServiceContext,
+  expense: RecordedExpense,
+  fundId: string,
+  { borrow }: ExpenseCheck,
+  approvedBy: string | null,
+): void {
+  const general = generalFundId(context.db)!
+  const { name } = listActiveFunds(context.db).find(({ id }) => id === general)!
+  insertFundMove(context, {
+    id: loanId(expense.id),
+    fromId: general,
+    toId: fundId,
+    amount: borrow,
+    reason: `Dipinjam dari ${name} untuk ${expense.number}`,
+    approvedBy,
+  })
+}
+
+/** The chair's consent to an expense that waits for it. */
+export function approveExpenseLater(
+  context: ServiceContext,
+  expenseId: string,
+  credentials?: ApprovalCredentials,
+): void {
+  const { db } = context
+  const expense = loadExpenseRecord(db, expenseId)
+  if (!expense.waits) throw newInvalidError('Uang keluar ini tidak menunggu persetujuan')
+  const approver = requireChairApproval(context, SUBJECT, expense.userId, credentials)
+  inTransaction(db, () => {
+    const now = nowIso()
+    execute(
+      db,
+      'UPDATE vivov_expense_meta SET approved_by = ?, approved_at = ?, updated_at = ?, version = version + 1 WHERE expense_id = ?',
+      [approver, now, now, expenseId],
+    )
+    execute(
+      db,
+      'UPDATE vivov_fund_moves SET approved_by = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+      [approver, now, loanId(expenseId)],
+    )
+    insertAuditLog(db, approver, 'VIVOV_EXPENSE_APPROVE', 'expenses', {
+      entityId: expenseId,
+      after: { number: expense.number, amount: expense.amount },
+    })
+  })
+}
+
+/** Puts the money back to its account and its fund. The expense stays in the book, with its correction. */
+export function cancelVivovExpense(context: ServiceContext, expenseId: string, typedReason: string): void {
+  const { db } = context
+  requireNotCollectorForOutflow(context)
+  const reason = typedReason.trim()
+  if (reason.length < 3) throw newInvalidError('Tulis alasan pembatalan')
+  inTransaction(db, () => {
+    voidExpense(context, expenseId, reason)
+    const ids = actIds(`expense-void|${expenseId}|vivov`)
+    for (const portion of netCashLinksByFundAndCode(listCashLinks(db, 'expense_id', expenseId)))
+      insertCashLink(context, { ...portion, id: ids('vivov_cash_links'), amount: -portion.amount, expenseId })
+    const loan = queryOne<Row<'vivov_fund_moves'>>(
+      db,
+      'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
+      [loanId(expenseId)],
+    )
+    if (!loan) return
+    insertFundMove(context, {
+      id: stableIdFromKey(`vivov-borrow-back|${expenseId}`),
+      fromId: loan.to_fund_id,
+      toId: loan.from_fund_id,
+      amount: loan.amount_idr,
+      reason: 'Pinjaman dikembalikan (uang keluar dibatalkan)',
+      approvedBy: loan.approved_by,
+    })
+  })
+}

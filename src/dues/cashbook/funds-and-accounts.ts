@@ -1,0 +1,131 @@
+import { type TransferInput, transferBetweenAccounts } from '../../cash/transfers'
+import { insertAuditLog } from '../../core/audit-log'
+import { execute, insertRow, inTransaction, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { newId } from '../../core/ids'
+import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { newInvalidError } from '../../shared/errors'
+import { computeVivovBalances } from './balances'
+import { listActiveFunds, listBookCashAccounts } from './funds'
+import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
+
+/** The group's money from both sides. */
+export function loadFundsAndAccounts(context: ServiceContext) {
+  requireFinanceView(context)
+  const { db } = context
+  const balances = computeVivovBalances(db)
+  const funds = new Map(listActiveFunds(db).map(fund => [fund.id, fund]))
+  const types = new Map(listBookCashAccounts(db).map(({ id, type }) => [id, type]))
+  return {
+    /** The residents' deposits stand among them, but aren't a fund that could be changed. */
+    funds: balances.funds.map(line => ({
+      ...line,
+      target: funds.get(line.id)?.target ?? 0,
+      isFund: funds.has(line.id),
+    })),
+    accounts: balances.accounts.map(line => ({ ...line, type: types.get(line.id)! })),
+    canManageFunds: hasPermission(context, 'customers.manage'),
+    canManageAccounts: hasPermission(context, 'settings.manage'),
+  }
+}
+
+export interface FundInput {
+  /** Left out for a new fund. */
+  id?: string
+  name: string
+  target: number
+}
+
+export function saveFund(context: ServiceContext, { id, name: typedName, target }: FundInput): string {
+  const { db, user } = context
+  requireNotCollectorForOutflow(context)
+  const name = requireName(typedName, 'pos dana')
+  if (target < 0) throw newInvalidError('Target tidak valid')
+  const locationId = requireStoreLocationId(db)
+  const sameName = queryOne(
+    db,
+    'SELECT 1 FROM vivov_funds WHERE location_id = ? AND deleted_at IS NULL AND lower(name) = lower(?) AND id <> ?',
+    [locationId, name, id ?? ''],
+  )
+  if (sameName) throw newInvalidError(`Pos dana "${name}" sudah ada`)
+  const now = nowIso()
+  return inTransaction(db, () => {
+    if (id) {
+      execute(
+        db,
+        'UPDATE vivov_funds SET name = ?, target_idr = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+        [name, target, now, id],
+      )
+      insertAuditLog(db, user.id, 'UPDATE', 'vivov_funds', { entityId: id, after: { name, target } })
+      return id
+    }
+    const fund = {
+      id: newId(),
+      location_id: locationId,
+      name,
+      kind: 'TERIKAT',
+      target_idr: target,
+      sort: nextFundSort(context, locationId),
+    }
+    insertRow(db, 'vivov_funds', { ...fund, created_at: now, updated_at: now })
+    insertAuditLog(db, user.id, 'CREATE', 'vivov_funds', { entityId: fund.id, after: { name } })
+    return fund.id
+  })
+}
+
+/** Behind all funds that the location ever had. */
+const nextFundSort = ({ db }: ServiceContext, locationId: string): number =>
+  queryOne<{ sort: number }>(
+    db,
+    'SELECT coalesce(max(sort) + 1, 0) AS sort FROM vivov_funds WHERE location_id = ?',
+    [locationId],
+  )!.sort
+
+export interface CashAccountInput {
+  /** Left out for a new account. */
+  id?: string
+  name: string
+  /** Of a new account: it never changes. */
+  type?: string
+}
+
+const newAccountTypes = ['BANK', 'EWALLET', 'CASH']
+
+export function saveCashAccount(
+  context: ServiceContext,
+  { id, name: typedName, type = 'BANK' }: CashAccountInput,
+): string {
+  const { db, user } = context
+  requirePermission(context, 'settings.manage')
+  const name = requireName(typedName, 'akun kas')
+  if (!id && !newAccountTypes.includes(type)) throw newInvalidError('Jenis akun kas tidak dikenal')
+  const now = nowIso()
+  return inTransaction(db, () => {
+    if (id) {
+      execute(db, 'UPDATE cash_accounts SET name = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
+        name,
+        now,
+        id,
+      ])
+      insertAuditLog(db, user.id, 'UPDATE', 'cash_accounts', { entityId: id, after: { name } })
+      return id
+    }
+    const newAccount = newId()
+    insertRow(db, 'cash_accounts', { id: newAccount, name, type, created_at: now, updated_at: now })
+    insertAuditLog(db, user.id, 'CREATE', 'cash_accounts', { entityId: newAccount, after: { name, type } })
+    return newAccount
+  })
+}
+
+function requireName(typed: string, what: string): string {
+  const name = typed.trim()
+  if (name.length < 3 || name.length > 40) throw newInvalidError(`Nama ${what} 3 sampai 40 huruf`)
+  return name
+}
+
+/** Money that changes its place stays with its funds. */
+export function transferBetweenCashAccounts(context: ServiceContext, transfer: TransferInput): string {
+  requireNotCollectorForOutflow(context)
+  return transferBetweenAccounts(context, transfer)
+}

@@ -1,0 +1,75 @@
+import { requireActiveCashAccount } from '../../cash/accounts'
+import { insertAuditLog } from '../../core/audit-log'
+import { type AppDatabase, execute, inTransaction, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { newInvalidError } from '../../shared/errors'
+import { formatRupiah } from '../../shared/money'
+import { openingByAccount, openingByFund } from './cash-book'
+import { insertCashLink } from './cash-links'
+import { listActiveFunds, listBookCashAccounts } from './funds'
+
+/** Rupiah by the id of an account or a fund. */
+type Amounts = Readonly<Record<string, number>>
+
+/** What the group held, and for what, before it used the program. */
+export function loadOpeningBalances(context: ServiceContext) {
+  requirePermission(context, 'settings.manage')
+  const { db } = context
+  const byAccount = openingByAccount(db)
+  const byFund = openingByFund(db)
+  return {
+    accounts: listBookCashAccounts(db).map(({ id, name }) => ({ id, name, amount: byAccount.get(id) ?? 0 })),
+    funds: listActiveFunds(db).map(({ id, name }) => ({ id, name, amount: byFund.get(id) ?? 0 })),
+  }
+}
+
+/** May be corrected until the first closing is published. */
+export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, funds: Amounts): void {
+  const { db, user } = context
+  requirePermission(context, 'settings.manage')
+  if (hasPublishedClosing(db))
+    throw newInvalidError('Buku kas sudah pernah ditutup. Saldo awal tidak bisa diubah lagi.')
+  if ([...Object.values(accounts), ...Object.values(funds)].some(amount => amount < 0))
+    throw newInvalidError('Saldo awal tidak boleh minus')
+  const onAccounts = sumOf(accounts)
+  const inFunds = sumOf(funds)
+  if (inFunds !== onAccounts) {
+    throw newInvalidError(
+      `Jumlah saldo awal pos dana (${formatRupiah(inFunds)}) harus sama dengan jumlah akun kas (${formatRupiah(onAccounts)})`,
+    )
+  }
+  inTransaction(db, () => {
+    for (const [id, amount] of Object.entries(accounts)) {
+      requireActiveCashAccount(db, id)
+      execute(
+        db,
+        'UPDATE cash_accounts SET opening_balance = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+        [amount, nowIso(), id],
+      )
+    }
+    const before = openingByFund(db)
+    for (const [fundId, amount] of Object.entries(funds)) {
+      const difference = amount - (before.get(fundId) ?? 0)
+      if (difference !== 0) insertCashLink(context, { fundId, amount: difference, feeCode: 'SALDO_AWAL' })
+    }
+    insertAuditLog(db, user.id, 'VIVOV_OPENING', 'cash_accounts', { after: { accounts, funds } })
+  })
+}
+
+const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)
+
+/** Why the group's old cash book can't be imported any more; nothing while it can. */
+export function oldBookImportBlock(db: AppDatabase): string | undefined {
+  if (hasPublishedClosing(db)) return 'Buku kas sudah pernah ditutup. Riwayat lama tidak bisa diimpor lagi.'
+  const imported = queryOne(db, "SELECT 1 FROM account_transactions WHERE ref_type = 'vivov_import'")
+  return imported && 'Riwayat buku kas sudah pernah diimpor.'
+}
+
+export const hasPublishedClosing = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    "SELECT 1 FROM vivov_closings WHERE status = 'TERBIT' AND deleted_at IS NULL AND location_id = ?",
+    [requireStoreLocationId(db)],
+  ) !== undefined

@@ -1,0 +1,67 @@
+import { allowedBillPaymentMethods, saleMethodForBillMethod } from '../../billing/payment-methods'
+import { ensureServiceVariantForSku } from '../../billing/service-variants'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { insertAuditLog } from '../../core/audit-log'
+import { editionConfig } from '../../core/config'
+import { inTransaction, queryOne } from '../../core/database'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { checkoutSaleWithoutStock } from '../../sales/checkout'
+import { AppError, newInvalidError } from '../../shared/errors'
+import { incomeKinds } from '../../shared/labels/cashbook'
+import { insertCashLink } from './cash-links'
+import { cleanExpenseText } from './free-texts'
+import { listActiveFunds } from './funds'
+import { requireNotCollectorForOutflow } from './money-rights'
+
+export interface OtherIncomeInput {
+  /** The form's own: saved twice, the income counts once. */
+  requestKey: string
+  amount: number
+  fundId: string
+  kind: string
+  method: string
+  note?: string
+}
+
+/** Records money that came in without a bill, as a sale like all money; answers the sale's id. */
+export function recordOtherIncome(context: ServiceContext, income: OtherIncomeInput): string {
+  const { db, user } = context
+  const { amount, fundId, method } = income
+  requireNotCollectorForOutflow(context)
+  requirePermission(context, 'sales.checkout')
+  if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  if (!otherIncomeMethods(context).some(allowed => allowed === method))
+    throw new AppError('FORBIDDEN', 'Cara bayar ini tidak bisa dipakai')
+  const idempotencyKey = `vivov-in|${income.requestKey}`
+  const recorded = queryOne<{ id: string }>(db, 'SELECT id FROM sales WHERE idempotency_key = ?', [
+    idempotencyKey,
+  ])
+  if (recorded) return recorded.id
+  const kind = incomeKinds.find(({ code }) => code === income.kind)
+  if (!kind) throw newInvalidError('Jenis uang masuk tidak dikenal')
+  if (!listActiveFunds(db).some(({ id }) => id === fundId)) throw newInvalidError('Pilih pos dana')
+  const typedNote = cleanExpenseText(income.note, 80, 'Catatan')
+  const lineText = editionConfig.saleLines.INCOME.replace('{nama}', kind.label)
+  const note = typedNote ? `${lineText} · ${typedNote}` : lineText
+
+  return inTransaction(db, () => {
+    openDuesAutoShift(context)
+    const variantId = ensureServiceVariantForSku(context, `BILL-VIVOV-IN-${kind.code}`, lineText)
+    const { saleId } = checkoutSaleWithoutStock(context, {
+      idempotencyKey,
+      lines: [{ key: 'in', variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
+      payments: [{ method: saleMethodForBillMethod(method), amount }],
+      note,
+    })
+    insertCashLink(context, { saleId, fundId, amount, feeCode: `IN:${kind.code}` })
+    insertAuditLog(db, user.id, 'VIVOV_INCOME', 'sales', {
+      entityId: saleId,
+      after: { kind: kind.code, amount, fund: fundId, method },
+    })
+    return saleId
+  })
+}
+
+/** What a resident left with the group is no new money. */
+export const otherIncomeMethods = (context: ServiceContext) =>
+  allowedBillPaymentMethods(context).filter(method => method !== 'SALDO')

@@ -1,0 +1,85 @@
+import CheckCircleIcon from '@mui/icons-material/CheckCircleOutlined'
+import ScheduleIcon from '@mui/icons-material/Schedule'
+import Typography from '@mui/material/Typography'
+import type { ReactNode } from 'react'
+import { ReceivePaymentScreen } from '../../../../billing/screens/receive-payment-screen'
+import { useAnswer } from '../../../../page/door'
+import { FaultBoundary } from '../../../../page/fault'
+import { SearchField } from '../../../../page/fields/search-field'
+import { PageFrame } from '../../../../page/frame'
+import { EmptyStateText } from '../../../../page/rows/empty-state'
+import { ListRow } from '../../../../page/rows/list-row'
+import { LongList } from '../../../../page/rows/long-list'
+import { push } from '../../../../page/stack'
+import { tabularFigures } from '../../../../page/theme'
+import { formatRupiah } from '../../../../shared/money'
+import type { HouseToCollect } from '../../houses-to-collect'
+
+interface CollectTabProps {
+  header: ReactNode
+  navigation: ReactNode
+  search: string
+  onSearch: (text: string) => void
+}
+
+export function CollectTab({ header, navigation, search, onSearch }: CollectTabProps) {
+  return (
+    <PageFrame
+      header={header}
+      navigation={navigation}
+      top={
+        <SearchField
+          label="Cari nomor rumah atau nama"
+          value={search}
+          onChange={onSearch}
+          testId="collect-search"
+        />
+      }
+      testId="home"
+    >
+      {/* A collector who may not see the houses must still reach the menu and the other tab. */}
+      <FaultBoundary>
+        <CollectRound search={search} />
+      </FaultBoundary>
+    </PageFrame>
+  )
+}
+
+/** The houses on the collector's way; a tap takes the money. */
+function CollectRound({ search }: { search: string }) {
+  const { blocks, houses, unpaidCount, unpaidTotal } = useAnswer('cashbook', 'collectRound', search)
+  return (
+    <>
+      <div>
+        <Typography variant="body2" color="textSecondary">
+          {blocks.length > 0 ? `Blok tugas: ${blocks.join(', ')}` : 'Semua blok'}
+        </Typography>
+        <Typography variant="subtitle1" component="p" sx={tabularFigures} data-testid="collect-summary">
+          {unpaidCount} rumah belum lunas · {formatRupiah(unpaidTotal)}
+        </Typography>
+      </div>
+      {houses.length === 0 ? (
+        <EmptyStateText text="Tidak ada rumah di blok tugas ini." />
+      ) : (
+        <LongList items={houses} keyOf={({ memberId }) => memberId} row={houseRow} label="Rumah" />
+      )}
+    </>
+  )
+}
+
+function houseRow({ memberId, code, name, phone, arrearsIdr, invoiceCount }: HouseToCollect) {
+  const owes = arrearsIdr > 0
+  const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
+  const state = owes ? `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}` : 'Lunas'
+  return (
+    <ListRow
+      icon={owes ? <ScheduleIcon /> : <CheckCircleIcon />}
+      iconTone={owes ? 'error' : 'success'}
+      title={`${code} · ${name}`}
+      detail={phone ? `${state} · ${phone}` : state}
+      wholeDetail
+      onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
+      testId={`collect-${code}`}
+    />
+  )
+}

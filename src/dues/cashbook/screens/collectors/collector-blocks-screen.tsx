@@ -1,0 +1,57 @@
+import Typography from '@mui/material/Typography'
+import { useAction, useAnswer } from '../../../../page/door'
+import { ManyChoiceChipRow } from '../../../../page/fields/choice-chips'
+import { PageFrame } from '../../../../page/frame'
+import { EmptyStateText } from '../../../../page/rows/empty-state'
+import { SectionHeader } from '../../../../page/rows/section-header'
+import { noBlocksNote } from '../../../../shared/labels/cashbook'
+import type { CollectorEntry } from '../../collectors'
+
+/** Which collector serves which blocks. */
+export function CollectorBlocksScreen() {
+  const { collectors, blocks } = useAnswer('cashbook', 'collectorBlocks')
+  return (
+    <PageFrame title="Blok tugas penagih">
+      <Typography color="textSecondary">
+        Penagih hanya melihat nama dan nomor HP warga di blok tugasnya, dan hanya menerima tunai. Tambah
+        penagih di Akun masuk & PIN dengan peran Penagih.
+      </Typography>
+      {collectors.length === 0 && <EmptyStateText text="Belum ada penagih." />}
+      {collectors.map(collector => (
+        <BlocksOfCollector key={collector.userId} collector={collector} offered={blocks} />
+      ))}
+    </PageFrame>
+  )
+}
+
+interface BlocksOfCollectorProps {
+  collector: CollectorEntry
+  offered: readonly string[]
+}
+
+function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
+  const { userId, name, blocks } = collector
+  const setBlocks = useAction('cashbook', 'setCollectorBlocks')
+  // A block whose houses are gone must still be there to be taken away.
+  const options = [...new Set([...offered, ...blocks])]
+  return (
+    <section>
+      <SectionHeader title={name} />
+      <Typography
+        variant="body2"
+        color="textSecondary"
+        sx={{ my: 1 }}
+        data-testid={`collector-note-${userId}`}
+      >
+        {blocks.length > 0 ? `Blok ${blocks.join(', ')}` : noBlocksNote}
+      </Typography>
+      <ManyChoiceChipRow
+        label={`Blok tugas ${name}`}
+        options={options.map(block => ({ value: block, label: `Blok ${block}` }))}
+        value={blocks}
+        onChange={chosen => setBlocks(userId, chosen)}
+        testId={`collector-${userId}`}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,48 @@
+import OutboxIcon from '@mui/icons-material/OutboxOutlined'
+import Typography from '@mui/material/Typography'
+import type { ReactNode } from 'react'
+import { MainAction } from '../../../../page/bottom-areas'
+import { useAnswer } from '../../../../page/door'
+import { PageFrame } from '../../../../page/frame'
+import { FigureCard } from '../../../../page/rows/figure-card'
+import { SectionHeader } from '../../../../page/rows/section-header'
+import { push } from '../../../../page/stack'
+import { formatShortDateTime } from '../../../../shared/dates'
+import { formatRupiah } from '../../../../shared/money'
+import { HandoverDialog } from './handover-dialog'
+
+/** How much of the group's cash the collector carries, and the way to give it to the treasurer. */
+export function DepositTab({ header, navigation }: { header: ReactNode; navigation: ReactNode }) {
+  const { holder, cash } = useAnswer('cashbook', 'ownCash')
+  const amount = cash?.amountIdr ?? 0
+  return (
+    <PageFrame
+      header={header}
+      navigation={navigation}
+      bottom={
+        <MainAction
+          startIcon={<OutboxIcon />}
+          disabled={amount <= 0}
+          onClick={() => push<void>(close => <HandoverDialog recorded={amount} close={close} />)}
+          data-testid="my-cash-handover"
+        >
+          Setor ke bendahara
+        </MainAction>
+      }
+      testId="my-cash"
+    >
+      <SectionHeader title={`Kas saya · ${holder}`} />
+      <FigureCard
+        label="Tunai di tangan"
+        figure={formatRupiah(amount)}
+        detail={cash && `${cash.paymentCount} pembayaran sejak ${formatShortDateTime(cash.openedAt)}`}
+        testId="my-cash-amount"
+      />
+      <Typography color="textSecondary">
+        {amount > 0
+          ? 'Serahkan uang ke bendahara, hitung bersama, lalu tekan Setor. Bila lebih atau kurang, selisihnya dicatat.'
+          : 'Belum ada tunai yang dipegang. Uang yang diterima di tab Tagih masuk ke sini.'}
+      </Typography>
+    </PageFrame>
+  )
+}

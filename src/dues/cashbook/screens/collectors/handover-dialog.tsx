@@ -1,0 +1,67 @@
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { DialogFrame } from '../../../../page/dialog-frame'
+import { useAction } from '../../../../page/door'
+import { CountedAmountField } from '../../../../page/fields/amount-field'
+import { TextField } from '../../../../page/fields/text-field'
+import type { Close } from '../../../../page/stack'
+import { formatRupiah } from '../../../../shared/money'
+
+interface HandoverDialogProps {
+  /** What the collector should hold. */
+  recorded: number
+  close: Close<void>
+}
+
+/** Collector and treasurer count the cash together. */
+export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
+  const [counted, setCounted] = useState<number | null>(null)
+  const [note, setNote] = useState('')
+  const handOver = useAction('cashbook', 'handOver', {
+    done: 'Kas sudah disetor ke bendahara',
+    then: () => close(),
+  })
+  return (
+    <DialogFrame
+      title="Setor ke bendahara"
+      confirmLabel="Setor"
+      confirmTestId="handover-ok"
+      confirmDisabled={counted === null}
+      onConfirm={() => handOver(counted!, note)}
+      onCancel={close}
+      busy={handOver.busy}
+      testId="handover-dialog"
+    >
+      <Typography>Tercatat di Kas saya {formatRupiah(recorded)}</Typography>
+      <CountedAmountField
+        label="Uang yang dihitung"
+        value={counted}
+        onChange={setCounted}
+        autoFocus
+        testId="handover-counted"
+      />
+      <Typography
+        color={counted === null || counted === recorded ? undefined : 'error'}
+        sx={{ fontWeight: 600 }}
+        data-testid="handover-diff"
+      >
+        {differenceText(counted, recorded)}
+      </Typography>
+      <TextField
+        label="Catatan (boleh kosong)"
+        value={note}
+        onChange={setNote}
+        maxLength={200}
+        testId="handover-note"
+      />
+    </DialogFrame>
+  )
+}
+
+function differenceText(counted: number | null, recorded: number): string {
+  if (counted === null) return 'Hitung uang di tangan lalu tulis jumlahnya.'
+  if (counted === recorded) return 'Pas, tidak ada selisih.'
+  return counted < recorded
+    ? `Kurang ${formatRupiah(recorded - counted)}`
+    : `Lebih ${formatRupiah(counted - recorded)}`
+}

@@ -1,0 +1,71 @@
+import { roleDisplayLabel } from '../../access/roles'
+import { loadMonthBillStatus } from '../../billing/month-status'
+import { isCollectorUser } from '../../billing/payment-methods'
+import { type AppDatabase, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { computeVivovBalances } from '../cashbook/balances'
+import { loadCollectorsCash } from '../cashbook/cash-holders'
+import { canSeeFinance } from '../cashbook/money-rights'
+import { reliefEndingReminderText, reliefsEndingSoon } from '../community/reliefs'
+import { loadMemberBillBoard } from '../members/bill-board'
+import { listLongUnpaidMembers } from '../members/long-unpaid'
+import { canSeeNames } from '../members/members'
+import { isGroupSetUp } from './first-setup'
+import { currentGroupKind, currentMemberKind } from './group-kind'
+import { homeTitle } from './group-name'
+import { loadDuesSettings, todayKeyInZone } from './settings'
+
+/** All that the home shows, in one answer. Below the same header, a collector's home is another. */
+export function loadHome(context: ServiceContext) {
+  const { db, user } = context
+  return {
+    title: homeTitle(db),
+    user,
+    roleLabel: roleDisplayLabel(user.systemRole, user.roleName),
+    kind: currentGroupKind(db),
+    figures: isCollectorUser(context) ? undefined : loadHomeFigures(context),
+  }
+}
+
+/** How far the month's dues have come, and what waits for this officer. What nobody may see is missing. */
+function loadHomeFigures(context: ServiceContext) {
+  const { db } = context
+  const isSetUp = isGroupSetUp(db)
+  const month = todayKeyInZone(db).slice(0, 7)
+  const activeMembers = countActiveMembers(db)
+  return {
+    isSetUp,
+    month,
+    dueDay: loadDuesSettings(db).dueDay,
+    activeMembers,
+    paidHouses:
+      activeMembers > 0 && currentMemberKind(db) === 'RUMAH' ? countPaidHouses(context, month) : undefined,
+    bills:
+      isSetUp && hasPermission(context, 'services.operate') ? loadMonthBillStatus(context, month) : undefined,
+    longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
+    balances: isSetUp && canSeeFinance(context) ? computeVivovBalances(db) : undefined,
+    cashHolders: loadCollectorsCash(context),
+    endingReliefs: reliefsEndingSoon(db).map(relief => ({
+      id: relief.id,
+      memberId: relief.memberId,
+      text: reliefEndingReminderText(canSeeNames(context) ? relief : { ...relief, contactName: '' }),
+    })),
+  }
+}
+
+const countActiveMembers = (db: AppDatabase): number =>
+  queryOne<{ n: number }>(
+    db,
+    "SELECT COUNT(*) AS n FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND location_id = ?",
+    [requireStoreLocationId(db)],
+  )!.n
+
+/** Houses that owe nothing for the month, because they are empty or relieved, count on neither side. */
+function countPaidHouses(context: ServiceContext, month: string) {
+  const blocks = loadMemberBillBoard(context, month)
+  return {
+    paid: blocks.reduce((sum, { paid }) => sum + paid, 0),
+    billable: blocks.reduce((sum, { billable }) => sum + billable, 0),
+  }
+}

@@ -1,0 +1,41 @@
+import { useState } from 'react'
+import { DialogFrame } from '../../../page/dialog-frame'
+import { useAction, useAnswer } from '../../../page/door'
+import { MonthChips } from '../../../page/fields/month-chips'
+import type { Close } from '../../../page/stack'
+import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
+
+/** Changed prices reach the members' bills only from a month that an officer chooses. */
+export function ApplyFeesDialog({ close }: { close: Close<void> }) {
+  const { currentMonth } = useAnswer('members', 'fees')
+  const [month, setMonth] = useState(nextMonthKey(currentMonth))
+  const apply = useAction('members', 'applyFees', {
+    done: members =>
+      members > 0
+        ? `Tarif baru berlaku mulai ${formatPeriodLabel(month)} untuk ${members} anggota`
+        : 'Tidak ada tagihan yang berubah',
+    then: () => close(),
+  })
+  return (
+    <DialogFrame
+      title="Terapkan mulai bulan"
+      cancelLabel="Nanti"
+      confirmLabel="Terapkan"
+      confirmTestId="apply-ok"
+      onConfirm={() => apply(month)}
+      onCancel={close}
+      busy={apply.busy}
+      testId="apply-dialog"
+    >
+      Tagihan semua anggota memakai tarif baru mulai bulan ini. Tagihan yang sudah terbit tidak berubah.
+      <MonthChips
+        label="Mulai bulan"
+        first={currentMonth}
+        count={4}
+        value={month}
+        onChange={setMonth}
+        testId="apply-month"
+      />
+    </DialogFrame>
+  )
+}

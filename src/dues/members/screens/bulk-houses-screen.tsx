@@ -1,0 +1,129 @@
+import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { MonthChips } from '../../../page/fields/month-chips'
+import { SelectField } from '../../../page/fields/select-field'
+import { TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { SectionHeader } from '../../../page/rows/section-header'
+import type { Close } from '../../../page/stack'
+
+/** A whole block of houses, from its first to its last number. */
+export function BulkHousesScreen({ close }: { close: Close<void> }) {
+  const { classes, defaultClasses, currentMonth, ...defaults } = useAnswer('members', 'form')
+  const [form, setForm] = useState({
+    block: 'A',
+    first: '1',
+    last: '20',
+    missing: '',
+    lettered: '',
+    /** None while it is the one that fits. */
+    classId: null as string | null,
+    firstBilledMonth: defaults.firstBilledMonth,
+  })
+  const field = <Name extends keyof typeof form>(name: Name, testId: string) => ({
+    value: form[name],
+    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    testId,
+  })
+
+  const numberField = (name: 'first' | 'last', testId: string) => ({
+    ...field(name, testId),
+    onChange: (typed: string) => setForm({ ...form, [name]: typed.replace(/\D/g, '') }),
+  })
+
+  const range = {
+    block: form.block,
+    first: Number(form.first),
+    last: Number(form.last),
+    missing: splitNumberList(form.missing),
+    lettered: splitNumberList(form.lettered),
+  }
+  const preview = useAnswer('members', 'previewHouses', range)
+  const added = newCodes(preview)
+  const add = useAction('members', 'addHouses', {
+    done: ids => `${ids.length} rumah ditambahkan`,
+    then: () => close(),
+  })
+  return (
+    <PageFrame
+      title="Tambah rumah sekaligus"
+      testId="bulk-houses"
+      bottom={
+        <>
+          <Typography
+            variant="body2"
+            color={preview.error ? 'error' : 'textPrimary'}
+            sx={{ whiteSpace: 'pre-line', maxHeight: '20vh', overflowY: 'auto' }}
+            aria-live="polite"
+            data-testid="bulk-preview"
+          >
+            {preview.error ?? previewText(added, preview.existing)}
+          </Typography>
+          <MainAction
+            startIcon={<HousesIcon />}
+            disabled={added.length === 0}
+            busy={add.busy}
+            onClick={() => add({ ...range, classId: form.classId, firstBilledMonth: form.firstBilledMonth })}
+            data-testid="bulk-save"
+          >
+            Buat {added.length} rumah
+          </MainAction>
+        </>
+      }
+    >
+      <TextField
+        {...field('block', 'bulk-block')}
+        label="Blok"
+        help="Kosongkan bila rumah tanpa blok"
+        hint="mis. C"
+        kind="code"
+        capitalize="characters"
+      />
+      <div style={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 12 }}>
+        <TextField {...numberField('first', 'bulk-from')} label="Nomor dari" kind="digits" />
+        <TextField {...numberField('last', 'bulk-to')} label="sampai" kind="digits" />
+      </div>
+      <TextField
+        {...field('missing', 'bulk-skip')}
+        label="Nomor yang tidak ada (boleh kosong)"
+        hint="mis. 4, 13"
+        kind="code"
+      />
+      <TextField
+        {...field('lettered', 'bulk-extra')}
+        label="Nomor berhuruf (boleh kosong)"
+        hint="mis. 12A"
+        kind="code"
+        capitalize="characters"
+      />
+      <SelectField
+        {...field('classId', 'bulk-class')}
+        label="Golongan"
+        options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+        value={form.classId ?? defaultClasses.DIHUNI ?? null}
+      />
+      <SectionHeader title="Mulai ditagih" />
+      <MonthChips
+        {...field('firstBilledMonth', 'bulk-first')}
+        label="Mulai ditagih"
+        first={currentMonth}
+        count={4}
+      />
+    </PageFrame>
+  )
+}
+
+const splitNumberList = (typed: string) => typed.split(/[,\s]+/).filter(Boolean)
+
+type HousePreview = Answer<'members', 'previewHouses'>
+
+const newCodes = ({ codes, existing }: HousePreview) => codes.filter(code => !existing.includes(code))
+
+function previewText(added: readonly string[], existing: readonly string[]): string {
+  const listed = added.length > 8 ? `${added.slice(0, 4).join(', ')} … ${added.at(-1)}` : added.join(', ')
+  const skipped = existing.length > 0 ? `\nSudah ada, dilewati: ${existing.join(', ')}` : ''
+  return `${added.length} rumah${listed && `: ${listed}`}${skipped}`
+}

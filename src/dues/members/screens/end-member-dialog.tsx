@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { DialogFrame } from '../../../page/dialog-frame'
+import { useAction } from '../../../page/door'
+import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { TextField } from '../../../page/fields/text-field'
+import type { Close } from '../../../page/stack'
+import type { VivovMember } from '../members'
+
+interface EndMemberDialogProps {
+  member: VivovMember
+  close: Close<void>
+}
+
+const stays = 'Bulan ini masih ditagih, bulan depan tidak. Riwayat bayar tetap tersimpan.'
+
+/** A house stands empty or takes part no more; a person can only do the latter. */
+export function EndMemberDialog({ member: { id, code, kind }, close }: EndMemberDialogProps) {
+  const isHouse = kind === 'RUMAH'
+  const [status, setStatus] = useState<'PINDAH' | 'BERHENTI'>(isHouse ? 'PINDAH' : 'BERHENTI')
+  const [note, setNote] = useState('')
+  const end = useAction('members', 'end', {
+    done: `${code} ditandai ${status === 'PINDAH' ? 'pindah' : 'berhenti'}`,
+    then: () => close(),
+  })
+  return (
+    <DialogFrame
+      title={isHouse ? 'Rumah pindah' : 'Berhenti jadi anggota'}
+      confirmLabel="Simpan"
+      confirmTestId="member-end-ok"
+      onConfirm={() => end(id, status, note)}
+      onCancel={close}
+      busy={end.busy}
+    >
+      {isHouse ? `${stays} Bila ada warga baru, pakai "Warga baru".` : stays}
+      {isHouse && (
+        <ChoiceChipRow
+          label="Status"
+          options={[
+            { value: 'PINDAH', label: 'Pindah' },
+            { value: 'BERHENTI', label: 'Tidak ikut vivov' },
+          ]}
+          value={status}
+          onChange={setStatus}
+          testId="member-end"
+        />
+      )}
+      <TextField
+        label="Catatan (boleh kosong)"
+        value={note}
+        onChange={setNote}
+        lines={2}
+        testId="member-end-note"
+      />
+    </DialogFrame>
+  )
+}

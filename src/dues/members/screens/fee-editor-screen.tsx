@@ -1,0 +1,141 @@
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { SwitchRow } from '../../../page/fields/choice-rows'
+import { TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { SectionHeader } from '../../../page/rows/section-header'
+import type { Close } from '../../../page/stack'
+import { monthNames } from '../../../shared/dates'
+
+interface FeeEditorScreenProps {
+  /** None for a new fee. */
+  feeId?: string
+  close: Close<true>
+}
+
+type FeeList = Answer<'members', 'fees'>
+
+/** One fee: what it is for, what each class pays, and how often. */
+export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
+  const { fees, classes, templates } = useAnswer('members', 'fees')
+  const fee = fees.find(({ id }) => id === feeId)
+  const [form, setForm] = useState(() => (fee ? formOf(fee) : newFee))
+  const save = useAction('members', 'saveFee', { then: () => close(true) })
+
+  const field = <Name extends keyof typeof form>(name: Name) => ({
+    value: form[name],
+    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    testId: `ff-${name}`,
+  })
+  const isYearly = form.every === '12'
+  const submit = () => {
+    const { every, month, ...input } = form
+    const months = isYearly && month !== ANY_MONTH ? [Number(month)] : []
+    // Also the prices that nobody typed, so that the fee says of every class what it pays.
+    const prices = Object.fromEntries(classes.map(({ id }) => [id, form.prices[id] ?? 0]))
+    save({ ...input, prices, everyMonths: Number(every), months }, feeId)
+  }
+  return (
+    <PageFrame
+      title={fee?.label ?? 'Jenis vivov baru'}
+      testId="fee-editor"
+      bottom={
+        <MainAction busy={save.busy} onClick={submit} data-testid="ff-save">
+          Simpan
+        </MainAction>
+      }
+    >
+      {!fee && templates.length > 0 && (
+        <>
+          <SectionHeader title="Pilih dari templat" />
+          <ChoiceChipRow
+            label="Templat"
+            options={templates.map(({ code, label }) => ({ value: code, label }))}
+            value={null}
+            onChange={chosen => setForm(formOf(templates.find(({ code }) => code === chosen)!))}
+            testId="fee-tpl"
+          />
+        </>
+      )}
+      <TextField {...field('label')} label="Nama vivov" hint="mis. Vivov keamanan" />
+      <TextField {...field('purpose')} label="Untuk apa" hint="mis. Untuk gaji satpam dan lampu jalan" />
+      <SwitchRow
+        {...field('mandatory')}
+        label="Wajib"
+        detail={
+          form.mandatory
+            ? 'Ditagih tiap rumah dan diingatkan bila belum bayar.'
+            : 'Sukarela: tidak ditagih, tidak masuk "Belum bayar".'
+        }
+      />
+
+      <SectionHeader title="Tarif per golongan" />
+      <Typography variant="body2" color="textSecondary">
+        Kosong = golongan ini tidak membayar
+      </Typography>
+      {classes.map(({ id, name }) => (
+        <RupiahAmountField
+          key={id}
+          label={name}
+          value={form.prices[id] ?? 0}
+          onChange={price => setForm({ ...form, prices: { ...form.prices, [id]: price } })}
+          testId={`ff-price-${name}`}
+        />
+      ))}
+
+      <SectionHeader title="Siklus" />
+      <ChoiceChipRow {...field('every')} label="Siklus" options={cycles} />
+      {isYearly && (
+        <>
+          <SectionHeader title="Ditagih bulan" />
+          <ChoiceChipRow {...field('month')} label="Ditagih bulan" options={billedMonths} />
+        </>
+      )}
+      {fee && <SwitchRow {...field('active')} label="Dipakai" />}
+    </PageFrame>
+  )
+}
+
+/** Of a yearly fee: the month with which its cycle began. */
+const ANY_MONTH = 'first'
+
+const cycles = [
+  { value: '1', label: 'Tiap bulan' },
+  { value: '3', label: 'Tiap 3 bulan' },
+  { value: '6', label: 'Tiap 6 bulan' },
+  { value: '12', label: 'Tiap tahun' },
+]
+
+const billedMonths = [
+  { value: ANY_MONTH, label: 'Bulan pertama' },
+  ...monthNames.map((label, index) => ({ value: String(index + 1), label })),
+]
+
+const newFee = {
+  label: '',
+  purpose: '',
+  mandatory: true,
+  prices: {} as Record<string, number>,
+  every: '1',
+  month: ANY_MONTH,
+  active: true,
+}
+
+/** What is stored, or what a template offers, as it is typed. */
+function formOf(source: FeeList['fees'][number] | FeeList['templates'][number]): typeof newFee {
+  const { label, purpose, mandatory, prices, cycle } = source
+  const [month] = cycle.months ?? []
+  return {
+    label,
+    purpose: purpose ?? '',
+    mandatory,
+    prices,
+    every: month ? '12' : String(cycle.every_months ?? 1),
+    month: month ? String(month) : ANY_MONTH,
+    active: 'active' in source ? source.active : true,
+  }
+}

@@ -1,0 +1,71 @@
+import AddIcon from '@mui/icons-material/Add'
+import MandatoryIcon from '@mui/icons-material/ReceiptLongOutlined'
+import VoluntaryIcon from '@mui/icons-material/VolunteerActivismOutlined'
+import { FloatingButton } from '../../../page/bottom-areas'
+import { type Answer, useAnswer } from '../../../page/door'
+import { PageFrame } from '../../../page/frame'
+import { EmptyState } from '../../../page/rows/empty-state'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+import { push } from '../../../page/stack'
+import { formatRupiah } from '../../../shared/money'
+import { ApplyFeesDialog } from './apply-fees-dialog'
+import { FeeEditorScreen } from './fee-editor-screen'
+
+type FeeList = Answer<'members', 'fees'>
+
+/** What members pay again and again, with a price for each class. */
+export function FeeListScreen() {
+  const { fees, classes, canManage } = useAnswer('members', 'fees')
+  const edit = async (feeId?: string) => {
+    const saved = await push<true>(close => <FeeEditorScreen feeId={feeId} close={close} />)
+    if (saved) push<void>(close => <ApplyFeesDialog close={close} />)
+  }
+  return (
+    <PageFrame
+      title="Jenis vivov"
+      testId="fee-list"
+      floating={
+        canManage && (
+          <FloatingButton icon={<AddIcon />} label="Jenis vivov" onClick={() => edit()} testId="fee-add" />
+        )
+      }
+    >
+      {fees.length === 0 ? (
+        <EmptyState
+          icon={<MandatoryIcon />}
+          text="Belum ada jenis vivov. Tambah vivov keamanan, sampah, atau kas, lalu isi tarif tiap golongan."
+          testId="fees-empty"
+        />
+      ) : (
+        <RowGroup>
+          {fees.map(fee => (
+            <ListRow
+              key={fee.id}
+              icon={fee.mandatory ? <MandatoryIcon /> : <VoluntaryIcon />}
+              title={fee.label}
+              titleTone={fee.active ? undefined : 'muted'}
+              detail={feeDetail(fee, classes)}
+              wholeDetail
+              onClick={canManage ? () => edit(fee.id) : undefined}
+              testId={`fee-${fee.code}`}
+            />
+          ))}
+        </RowGroup>
+      )}
+    </PageFrame>
+  )
+}
+
+const feeDetail = (
+  { cycleLabel, mandatory, active, prices }: FeeList['fees'][number],
+  classes: FeeList['classes'],
+) =>
+  [
+    cycleLabel,
+    mandatory ? 'Wajib' : 'Sukarela',
+    !active && 'Tidak dipakai',
+    ...classes.map(({ id, name }) => `${name}\u00a0${formatRupiah(prices[id] ?? 0)}`),
+  ]
+    .filter(Boolean)
+    .join(' · ')

@@ -1,0 +1,178 @@
+import EditIcon from '@mui/icons-material/EditOutlined'
+import SecondContactIcon from '@mui/icons-material/GroupOutlined'
+import PaymentIcon from '@mui/icons-material/PaymentsOutlined'
+import PersonIcon from '@mui/icons-material/PersonOutlined'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import Typography from '@mui/material/Typography'
+import { BillRow } from '../../../billing/screens/bill-row'
+import { ReceivePaymentScreen } from '../../../billing/screens/receive-payment-screen'
+import { MainAction } from '../../../page/bottom-areas'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { PageFrame } from '../../../page/frame'
+import { EmptyStateText } from '../../../page/rows/empty-state'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { push } from '../../../page/stack'
+import { formatDateLong } from '../../../shared/dates'
+import { memberStatusLabel, occupancyLabel } from '../../../shared/labels/members'
+import { formatRupiah } from '../../../shared/money'
+import { ContactDialog } from './contact-dialog'
+import { EndMemberDialog } from './end-member-dialog'
+import { MemberFormScreen } from './member-form-screen'
+
+type MemberDetail = Answer<'members', 'detail'>
+
+/** Everything an officer needs at the door: who lives there, what is owed, and the way to take it. */
+export function MemberDetailScreen({ memberId }: { memberId: string }) {
+  const detail = useAnswer('members', 'detail', memberId)
+  const { member, bills, openTotal, canManage } = detail
+  const { code, contactName, contactPhone, status } = member
+  const isActive = status === 'AKTIF'
+  const pay = () => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)
+  return (
+    <PageFrame
+      title={code}
+      testId="member-detail"
+      actions={
+        canManage && (
+          <IconButton
+            color="inherit"
+            aria-label="Ubah"
+            title="Ubah"
+            onClick={() => push<void>(close => <MemberFormScreen memberId={memberId} close={close} />)}
+            data-testid="member-edit"
+          >
+            <EditIcon />
+          </IconButton>
+        )
+      }
+      bottom={
+        isActive &&
+        detail.canTakePayment && (
+          <MainAction startIcon={<PaymentIcon />} onClick={pay} data-testid="member-pay">
+            {openTotal > 0 ? `Terima bayar ${formatRupiah(openTotal)}` : 'Terima bayar / bayar di muka'}
+          </MainAction>
+        )
+      }
+    >
+      <div>
+        <Typography variant="h5" component="p" sx={{ overflowWrap: 'anywhere' }}>
+          {contactName || code}
+        </Typography>
+        <Typography color="textSecondary">
+          {[contactPhone, memberStatusLabel(status)].filter(Boolean).join(' · ')}
+        </Typography>
+      </div>
+      <MemberFacts detail={detail} />
+      <MemberContacts detail={detail} />
+
+      <SectionHeader title="Tagihan" />
+      {bills.length > 0 ? (
+        <RowGroup>
+          {bills.map(bill => (
+            <BillRow key={bill.id} bill={bill} hidePayer />
+          ))}
+        </RowGroup>
+      ) : (
+        <EmptyStateText text="Belum ada tagihan. Tagihan bulanan dibuat tanggal 1." />
+      )}
+      {canManage && <MemberStatusButton member={member} />}
+    </PageFrame>
+  )
+}
+
+function MemberFacts({ detail: { member, className, monthlyDues } }: { detail: MemberDetail }) {
+  const isHouse = member.kind === 'RUMAH'
+  return (
+    <RowGroup>
+      <LabelValueRow label={isHouse ? 'Rumah' : 'Nomor anggota'} value={member.code} />
+      <LabelValueRow label="Golongan" value={className ?? '-'} />
+      {isHouse && <LabelValueRow label="Status rumah" value={occupancyLabel(member.occupancy)} />}
+      {member.occupancy === 'DIKONTRAKKAN' && (
+        <LabelValueRow label="Ditagih ke" value={member.billTo === 'PENYEWA' ? 'Penyewa' : 'Pemilik rumah'} />
+      )}
+      {monthlyDues !== undefined && (
+        <LabelValueRow label="Vivov rutin per bulan" value={formatRupiah(monthlyDues)} />
+      )}
+      {member.note && <LabelValueRow label="Catatan" value={member.note} />}
+    </RowGroup>
+  )
+}
+
+function MemberContacts({ detail: { member, contacts, canManage } }: { detail: MemberDetail }) {
+  const mayChange = canManage && member.status === 'AKTIF'
+  if (contacts.length === 0 && !mayChange) return null
+  return (
+    <>
+      <SectionHeader title="Kontak" />
+      <RowGroup>
+        {contacts.map(({ id, role, name, phone, toOn }) => (
+          <ListRow
+            key={id}
+            icon={role === 'UTAMA' ? <PersonIcon /> : <SecondContactIcon />}
+            title={name}
+            titleTone={toOn ? 'muted' : undefined}
+            detail={[
+              role === 'UTAMA' ? 'Kontak utama' : 'Kontak kedua',
+              phone,
+              toOn && `sampai ${formatDateLong(toOn)}`,
+            ]
+              .filter(Boolean)
+              .join(' · ')}
+          />
+        ))}
+      </RowGroup>
+      {mayChange && (
+        <div style={{ display: 'flex', flexWrap: 'wrap', gap: 8 }}>
+          <Button
+            variant="outlined"
+            onClick={() => push<void>(close => <ContactDialog member={member} close={close} />)}
+            data-testid="member-second-contact"
+          >
+            Kontak kedua
+          </Button>
+          {member.kind === 'RUMAH' && (
+            <Button
+              variant="outlined"
+              onClick={() =>
+                push<void>(close => <ContactDialog member={member} isNewResident close={close} />)
+              }
+              data-testid="member-new-resident"
+            >
+              Warga baru
+            </Button>
+          )}
+        </div>
+      )}
+    </>
+  )
+}
+
+function MemberStatusButton({ member }: { member: MemberDetail['member'] }) {
+  const { id, code, kind, status } = member
+  const reactivate = useAction('members', 'reactivate', { done: `${code} aktif lagi mulai bulan depan` })
+  if (status !== 'AKTIF')
+    return (
+      <Button
+        variant="outlined"
+        loading={reactivate.busy}
+        onClick={() => reactivate(id)}
+        data-testid="member-reactivate"
+      >
+        Aktif lagi
+      </Button>
+    )
+  return (
+    <Button
+      variant="outlined"
+      color="error"
+      onClick={() => push<void>(close => <EndMemberDialog member={member} close={close} />)}
+      data-testid="member-end"
+    >
+      {kind === 'RUMAH' ? 'Rumah pindah / kosong' : 'Berhenti jadi anggota'}
+    </Button>
+  )
+}

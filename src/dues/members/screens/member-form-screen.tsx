@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { DialogFrame } from '../../../page/dialog-frame'
+import { useAction, useAnswer } from '../../../page/door'
+import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { MonthChips } from '../../../page/fields/month-chips'
+import { PhoneField, TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { type Close, push } from '../../../page/stack'
+import { AppError } from '../../../shared/errors'
+import { nikWarning } from '../../../shared/labels/group'
+import { type Occupancy, occupancy as occupancies } from '../../../shared/labels/members'
+import { formatRupiah } from '../../../shared/money'
+import { removeNikNumbers } from '../../../shared/nik'
+import type { BillTo } from '../members'
+
+interface MemberFormScreenProps {
+  /** None for a new member. */
+  memberId?: string
+  close: Close<void>
+}
+
+/** One house or person, new or as it is known. */
+export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
+  const { kind, memberWord, member, ...choices } = useAnswer('members', 'form', memberId)
+  const [form, setForm] = useState({
+    code: member?.code ?? '',
+    name: member?.contactName ?? '',
+    phone: member?.contactPhone ?? '',
+    /** None while it is the one that fits. */
+    classId: member?.classId ?? null,
+    occupancy: member?.occupancy ?? ('DIHUNI' as Occupancy),
+    billTo: member?.billTo ?? ('PEMILIK' as BillTo),
+    firstBilledMonth: choices.firstBilledMonth,
+    note: member?.note ?? '',
+  })
+  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes })
+  const field = <Name extends keyof typeof form>(name: Name) => ({
+    value: form[name],
+    onChange: (value: (typeof form)[Name]) => change({ [name]: value }),
+    testId: `mf-${name}`,
+  })
+
+  const then = () => close()
+  const saveWithoutNik = useAction('members', 'save', { then })
+  const offerNikRemoval = async (warning: string) => {
+    if (!(await confirmNikRemoval(warning))) return
+    const note = removeNikNumbers(form.note)
+    change({ note })
+    saveWithoutNik(memberId, { ...form, note })
+  }
+  const save = useAction('members', 'save', {
+    then,
+    failed: error => {
+      const isNik = error instanceof AppError && error.code === 'VIVOV_NIK'
+      if (isNik) offerNikRemoval(error.message)
+      return isNik
+    },
+  })
+
+  const isHouse = kind === 'RUMAH'
+  const classId = form.classId ?? choices.defaultClasses[form.occupancy] ?? null
+  const monthlyDues = choices.classes.find(({ id }) => id === classId)?.monthlyDues
+  return (
+    <PageFrame
+      title={member ? `Ubah ${member.code}` : `Tambah ${memberWord.toLowerCase()}`}
+      testId="member-form"
+      bottom={
+        <MainAction
+          busy={save.busy || saveWithoutNik.busy}
+          onClick={() => save(memberId, form)}
+          data-testid="mf-save"
+        >
+          Simpan
+        </MainAction>
+      }
+    >
+      {isHouse && (
+        <TextField
+          {...field('code')}
+          label="Nomor rumah"
+          help={'Blok dan nomor. "Blok C No. 12" juga boleh.'}
+          hint="mis. C-12"
+          kind="code"
+          capitalize="characters"
+        />
+      )}
+      <TextField
+        {...field('name')}
+        label={isHouse ? 'Nama warga (kepala keluarga)' : 'Nama'}
+        help={isHouse ? 'Boleh kosong dulu bila belum tahu.' : undefined}
+        capitalize="words"
+      />
+      <PhoneField {...field('phone')} label="No. HP / WA" />
+
+      <SectionHeader title="Golongan" />
+      <ChoiceChipRow
+        {...field('classId')}
+        label="Golongan"
+        options={choices.classes.map(({ id, name }) => ({ value: id, label: name }))}
+        value={classId}
+      />
+      {monthlyDues !== undefined && (
+        <LabelValueRow label="Vivov rutin per bulan" value={formatRupiah(monthlyDues)} testId="mf-dues" />
+      )}
+
+      {isHouse && (
+        <>
+          <SectionHeader title="Status rumah" />
+          <ChoiceChipRow
+            {...field('occupancy')}
+            label="Status rumah"
+            options={offeredOccupancies}
+            // The class of a new house follows, unless the officer goes on to choose one.
+            onChange={occupancy => change(member ? { occupancy } : { occupancy, classId: null })}
+          />
+        </>
+      )}
+      {isHouse && form.occupancy === 'DIKONTRAKKAN' && (
+        <>
+          <SectionHeader title="Tagihan dikirim ke" />
+          <ChoiceChipRow {...field('billTo')} label="Tagihan dikirim ke" options={payers} />
+        </>
+      )}
+      {!member && (
+        <>
+          <SectionHeader title="Mulai ditagih" />
+          <MonthChips
+            {...field('firstBilledMonth')}
+            label="Mulai ditagih"
+            first={choices.currentMonth}
+            count={4}
+            testId="mf-first"
+          />
+        </>
+      )}
+      <TextField {...field('note')} label="Catatan (boleh kosong)" help={nikWarning.noteHint} lines={2} />
+    </PageFrame>
+  )
+}
+
+/** A house gets "Pindah" when its people leave, not here. */
+const offeredOccupancies = occupancies
+  .filter(({ code }) => code !== 'PINDAH')
+  .map(({ code, label }) => ({ value: code, label }))
+
+const payers: { value: BillTo; label: string }[] = [
+  { value: 'PEMILIK', label: 'Pemilik rumah' },
+  { value: 'PENYEWA', label: 'Penyewa' },
+]
+
+const confirmNikRemoval = (warning: string) =>
+  push<true>(close => (
+    <DialogFrame
+      cancelLabel="Ubah sendiri"
+      onCancel={close}
+      confirmLabel="Hapus angka & simpan"
+      onConfirm={() => close(true)}
+      confirmTestId="nik-remove"
+    >
+      {warning}
+    </DialogFrame>
+  ))

@@ -1,0 +1,125 @@
+import AddIcon from '@mui/icons-material/Add'
+import ClassesIcon from '@mui/icons-material/CategoryOutlined'
+import PersonsIcon from '@mui/icons-material/GroupsOutlined'
+import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import { type ReactNode, useState } from 'react'
+import { type Answer, useAnswer } from '../../../page/door'
+import { FilterChip } from '../../../page/fields/choice-chips'
+import { MonthStepper } from '../../../page/fields/month-stepper'
+import { SearchField } from '../../../page/fields/search-field'
+import { PageFrame } from '../../../page/frame'
+import { EmptyState } from '../../../page/rows/empty-state'
+import { ListRow } from '../../../page/rows/list-row'
+import { LongList } from '../../../page/rows/long-list'
+import { push } from '../../../page/stack'
+import { memberStatusLabel } from '../../../shared/labels/members'
+import { addMonthsToKey } from '../../../shared/periods'
+import { showAddMembersMenu } from './add-members'
+import { HouseBoard } from './house-board'
+import { MemberClassesScreen } from './member-classes-screen'
+import { MemberDetailScreen } from './member-detail-screen'
+
+interface MembersTabProps {
+  header: ReactNode
+  navigation: ReactNode
+}
+
+/** The home's tab of the members: how each stands with the month, and the way to everything about them. */
+export function MembersTab({ header, navigation }: MembersTabProps) {
+  const [search, setSearch] = useState('')
+  const [month, setMonth] = useState<string>()
+  const [showAll, setShowAll] = useState(false)
+  const answer = useAnswer('members', 'tab', { search, month, showAll })
+  const { memberKind, memberWord, currentMonth, canManage, blocks, members } = answer
+  const isHouse = memberKind === 'RUMAH'
+  const add = () => showAddMembersMenu(memberKind, memberWord)
+  return (
+    <PageFrame
+      header={header}
+      navigation={navigation}
+      maxWidth={1000}
+      testId="members-list"
+      top={
+        <SearchField
+          label={isHouse ? 'Cari nomor rumah, nama, atau HP' : 'Cari nama atau HP'}
+          value={search}
+          onChange={setSearch}
+          testId="members-search"
+        />
+      }
+    >
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
+        {canManage && (
+          <Button variant="outlined" startIcon={<AddIcon />} onClick={add} data-testid="members-add">
+            Tambah {memberWord.toLowerCase()}
+          </Button>
+        )}
+        <Button
+          variant="outlined"
+          startIcon={<ClassesIcon />}
+          onClick={() => push(() => <MemberClassesScreen />)}
+          data-testid="members-classes"
+        >
+          Golongan
+        </Button>
+        <FilterChip
+          label="Tampilkan yang pindah / berhenti"
+          value={showAll}
+          onChange={setShowAll}
+          testId="members-all"
+        />
+      </Box>
+      {blocks && (
+        <MonthStepper
+          value={month ?? currentMonth}
+          onChange={setMonth}
+          first={addMonthsToKey(currentMonth, -2)}
+          last={currentMonth}
+          testId="board-month"
+        />
+      )}
+      {blocks && blocks.length > 0 && <HouseBoard blocks={blocks} />}
+      {members && members.length > 0 && <MemberList members={members} />}
+      {(blocks ?? members)?.length === 0 && (
+        <EmptyState
+          icon={isHouse ? <HousesIcon /> : <PersonsIcon />}
+          text={search.trim() ? 'Tidak ada yang cocok.' : emptyTexts[memberKind]}
+          testId="members-empty"
+        >
+          {canManage && !search.trim() && (
+            <Button variant="contained" startIcon={<AddIcon />} onClick={add} data-testid="members-empty-add">
+              Tambah
+            </Button>
+          )}
+        </EmptyState>
+      )}
+    </PageFrame>
+  )
+}
+
+const emptyTexts = {
+  RUMAH: 'Belum ada rumah. Tambah per blok sekaligus, atau tempel daftar dari grup WA.',
+  ORANG: 'Belum ada anggota. Tambah satu per satu, atau tempel daftar dari grup WA.',
+}
+
+type ListedMember = NonNullable<Answer<'members', 'tab'>['members']>[number]
+
+const MemberList = ({ members }: { members: readonly ListedMember[] }) => (
+  <LongList
+    items={members}
+    keyOf={({ id }) => id}
+    row={({ id, code, name, className, status }) => (
+      <ListRow
+        icon={code.length > 4 ? code.slice(-3) : code}
+        title={name || code}
+        detail={[code, className, status !== 'AKTIF' && memberStatusLabel(status)]
+          .filter(Boolean)
+          .join(' · ')}
+        onClick={() => push(() => <MemberDetailScreen memberId={id} />)}
+        testId={`member-${code}`}
+      />
+    )}
+  />
+)

@@ -1,0 +1,78 @@
+import { loadSessionUser } from '../access/session-user'
+import { issueReadyInvoices } from '../billing/issue-invoices'
+import { payMemberInvoices } from '../billing/pay-member-invoices'
+import { generateDueDuesInvoices } from '../billing/schedule-runs'
+import { openDuesAutoShift } from '../cash/auto-shifts'
+import { execute, inTransaction, queryAll } from '../core/database'
+import { openAppDatabase } from '../core/open-database'
+import type { ServiceContext } from '../core/service-context'
+import { setAppClock } from '../core/time'
+import { changeGroupKind } from '../dues/group/change-kind'
+import { setupBusiness } from '../setup/setup-business'
+import { aBilledHouse } from './billed-house'
+import { temporaryStorage } from './storage'
+
+const HOUSES = 1000
+const MONTHS = 36
+
+/** What benchmarks measure with: 1,000 houses with three years of paid bills, shared with other phones. */
+export async function aNeighbourhood(): Promise<ServiceContext> {
+  let now = Date.parse('2025-01-01T02:00:00.000Z')
+  setAppClock(() => new Date(now++))
+  const storage = await temporaryStorage()
+  const db = openAppDatabase(storage.open('lumeka.db'))
+  const owner = setupBusiness(
+    db,
+    { name: 'RT 05', businessType: 'VIVOV' },
+    { name: 'Sari', username: 'sari', pin: '1234' },
+  )
+  const context = { db, files: storage.files, user: loadSessionUser(db, owner), progress: () => {} }
+  changeGroupKind(context, 'LINGKUNGAN')
+  openDuesAutoShift(context)
+  const fees = { keamanan: 50_000, sampah: 25_000, kas: 15_000, sosial: 10_000 }
+  inTransaction(db, () => {
+    for (let n = 0; n < HOUSES; n++)
+      aBilledHouse(context, { code: `A-${n}`, scheduleId: `s${n}`, startOn: '2025-01-10', fees })
+  })
+  const issue = () => issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const pay = (id: string) =>
+    payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: `k-${id}` })
+  // Payments of months long past are all alike: those of the first are copied, a hundred times faster.
+  inTransaction(db, () => issue().forEach(pay))
+  copyMonths(context)
+  now = Date.parse('2028-01-02T02:00:00.000Z')
+  execute(db, "INSERT OR REPLACE INTO sync_flags (key, value) VALUES ('enabled', '1')")
+  openDuesAutoShift(context)
+  return context
+}
+
+function copyMonths({ db }: ServiceContext): void {
+  const tables = [
+    'bill_invoices',
+    'bill_invoice_lines',
+    'bill_payments',
+    'sales',
+    'sale_items',
+    'payments',
+    'account_transactions',
+    'vivov_cash_links',
+    'audit_logs',
+  ]
+  const links = ['id', 'invoice_id', 'sale_id', 'ref_id', 'idempotency_key']
+  inTransaction(db, () => {
+    for (const table of tables) {
+      const columns = queryAll<{ name: string }>(db, `PRAGMA table_info(${table})`).map(({ name }) => name)
+      const copied = columns.map(column => {
+        if (links.includes(column)) return `${column} || '-' || m.n`
+        if (column === 'number' && table === 'sales') return `number || '-' || m.n`
+        if (column === 'period') return `strftime('%Y-%m', '2025-01-01', '+' || m.n || ' months')`
+        return `t.${column}`
+      })
+      execute(
+        db,
+        `WITH RECURSIVE m(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM m WHERE n < ${MONTHS - 1})
+         INSERT INTO ${table} (${columns.join(', ')}) SELECT ${copied.join(', ')} FROM ${table} t, m`,
+      )
+    }
+  })
+}
