@@ -65,6 +65,7 @@ function copyMonths({ db }: ServiceContext): void {
       const copied = columns.map(column => {
         if (links.includes(column)) return `${column} || '-' || m.n`
         if (column === 'number' && table === 'sales') return `number || '-' || m.n`
+        if (column === 'at') return `strftime('%Y-%m-%dT%H:%M:%fZ', t.at, '+' || m.n || ' months')`
         if (column === 'period') return `strftime('%Y-%m', '2025-01-01', '+' || m.n || ' months')`
         return `t.${column}`
       })

@@ -56,7 +56,7 @@ export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
   return relief
 }
 
-/** The approved ones that end this month or the next, while there is time to talk about more. */
+/** The approved ones that end this month or the next, while there is time to prolong them. */
 export function reliefsEndingSoon(db: AppDatabase): VivovRelief[] {
   const month = todayKeyInZone(db).slice(0, 7)
   return listVivovReliefs(db, { status: 'DISETUJUI' }).filter(

@@ -8,7 +8,7 @@ import { computeVivovBalances } from '../cashbook/balances'
 import { loadCollectorsCash } from '../cashbook/cash-holders'
 import { canSeeFinance } from '../cashbook/money-rights'
 import { reliefEndingReminderText, reliefsEndingSoon } from '../community/reliefs'
-import { loadMemberBillBoard } from '../members/bill-board'
+import { countPaidMembers } from '../members/bill-board'
 import { listLongUnpaidMembers } from '../members/long-unpaid'
 import { canSeeNames } from '../members/members'
 import { isGroupSetUp } from './first-setup'
@@ -40,7 +40,7 @@ function loadHomeFigures(context: ServiceContext) {
     dueDay: loadDuesSettings(db).dueDay,
     activeMembers,
     paidHouses:
-      activeMembers > 0 && currentMemberKind(db) === 'RUMAH' ? countPaidHouses(context, month) : undefined,
+      activeMembers > 0 && currentMemberKind(db) === 'RUMAH' ? countPaidMembers(context, month) : undefined,
     bills:
       isSetUp && hasPermission(context, 'services.operate') ? loadMonthBillStatus(context, month) : undefined,
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
@@ -60,12 +60,3 @@ const countActiveMembers = (db: AppDatabase): number =>
     "SELECT COUNT(*) AS n FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND location_id = ?",
     [requireStoreLocationId(db)],
   )!.n
-
-/** Houses that owe nothing for the month, because they are empty or relieved, count on neither side. */
-function countPaidHouses(context: ServiceContext, month: string) {
-  const blocks = loadMemberBillBoard(context, month)
-  return {
-    paid: blocks.reduce((sum, { paid }) => sum + paid, 0),
-    billable: blocks.reduce((sum, { billable }) => sum + billable, 0),
-  }
-}

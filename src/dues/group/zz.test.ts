@@ -51,17 +51,15 @@ test('x', { timeout: 100000 }, async () => {
   
 
 
-const med = (sql: string) => { const st = db.connection.prepare(sql); let r = st.all([]); const ts = []; for (let i = 0; i < 7; i++) { const t = performance.now(); r = st.all([]); ts.push(performance.now() - t) } console.log(ts.sort((a, b) => a - b)[3].toFixed(1), r.length, sql) }
-med("SELECT coalesce(sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END), 0) AS net FROM account_transactions")
-med("SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links WHERE deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL) GROUP BY fund_id")
-med("SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links NOT INDEXED WHERE deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL) GROUP BY fund_id")
-med("SELECT ref_id FROM account_transactions WHERE ref_type = 'sale' EXCEPT SELECT sale_id FROM vivov_cash_links")
-med("SELECT id FROM account_transactions t WHERE NOT EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.sale_id = t.ref_id)")
-med("SELECT id FROM account_transactions t WHERE NOT EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.sale_id = t.ref_id AND l.deleted_at IS NULL)")
-execute(db, 'CREATE INDEX xx ON vivov_cash_links (fund_id, amount_idr) WHERE deleted_at IS NULL')
-med("SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links WHERE deleted_at IS NULL GROUP BY fund_id")
-execute(db, 'CREATE INDEX xy ON vivov_cash_links (sale_id, fund_id, amount_idr) WHERE deleted_at IS NULL')
-med("SELECT id FROM account_transactions t WHERE NOT EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.sale_id = t.ref_id AND l.deleted_at IS NULL)")
-execute(db, 'CREATE INDEX xz ON account_transactions (account_id, direction, amount)')
-med("SELECT account_id, direction, sum(amount) AS net FROM account_transactions group by account_id, direction")
+
+for (let i = 0; i < 3; i++) loadMemberBillBoard(context, '2028-01')
+const { Session } = await import('node:inspector')
+const ses = new Session(); ses.connect()
+const post = (m: string) => new Promise<any>((res, rej) => ses.post(m as never, (e: unknown, r: unknown) => e ? rej(e) : res(r)))
+await post('Profiler.enable'); await post('Profiler.start')
+for (let i = 0; i < 20; i++) loadMemberBillBoard(context, '2028-01')
+const { profile } = await post('Profiler.stop')
+const self = new Map<string, number>()
+for (let i = 0; i < profile.samples.length; i++) { const n = profile.nodes.find((x: any) => x.id === profile.samples[i]); const k = n.callFrame.functionName + ' ' + n.callFrame.url.split('/').pop() + ':' + n.callFrame.lineNumber; self.set(k, (self.get(k) ?? 0) + profile.timeDeltas[i]) }
+console.log([...self].sort((a, b) => b[1] - a[1]).slice(0, 15).map(([k, v]) => `${(v / 20000).toFixed(1)} ${k}`).join('\n'))
 })

@@ -1,16 +1,20 @@
 import { queryAll } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import type { BoardStatus } from '../../shared/labels/members'
 import { compareNatural } from '../../shared/text'
-import { loadVivovMembers, shownContactName } from './members'
+import { loadVivovMembers, shownContactName, type VivovMember } from './members'
 
-/** The houses of one block with their bills of a month. */
-export interface MemberBoardBlock {
-  /** Empty for members without one. */
-  block: string
-  /** How many members owe something for the month, or did. */
+/** How many members owe something for a month, or did, and how many of them have paid. */
+export interface PaidCount {
   billable: number
   paid: number
+}
+
+/** The houses of one block with their bills of a month. */
+export interface MemberBoardBlock extends PaidCount {
+  /** Empty for members without one. */
+  block: string
   members: MemberBoardEntry[]
 }
 
@@ -36,12 +40,9 @@ export function loadMemberBillBoard(
   month: string,
   { activeOnly = true } = {},
 ): MemberBoardBlock[] {
-  const { db } = context
-  const billOf = new Map(readMonthBills(context, month).map(bill => [bill.schedule, bill]))
-  const relieved = readRelievedMembers(context, month)
+  const standOf = readMonth(context, month)
   const blocks = new Map<string, MemberBoardEntry[]>()
-  for (const member of loadVivovMembers(db, { status: activeOnly ? 'AKTIF' : undefined })) {
-    const hasRelief = relieved.has(member.id)
+  for (const member of loadVivovMembers(context.db, { status: activeOnly ? 'AKTIF' : undefined })) {
     const block = blocks.get(member.block ?? '') ?? []
     blocks.set(member.block ?? '', block)
     block.push({
@@ -49,18 +50,43 @@ export function loadMemberBillBoard(
       code: member.code,
       name: shownContactName(context, member),
       active: member.status === 'AKTIF',
-      hasRelief,
-      state: memberBillState(billOf.get(member.scheduleId ?? ''), member.occupancy === 'KOSONG', hasRelief),
+      ...standOf(member),
     })
   }
   return [...blocks]
     .sort(([a], [b]) => compareNatural(a, b))
-    .map(([block, members]) => ({
-      block,
-      billable: members.filter(({ state }) => !['NONE', 'KOSONG', 'KERINGANAN'].includes(state)).length,
-      paid: members.filter(({ state }) => state === 'LUNAS' || state === 'DI_MUKA').length,
-      members,
-    }))
+    .map(([block, members]) => ({ block, ...countPaid(members), members }))
+}
+
+/** The same count for all active members, without their names. */
+export function countPaidMembers(context: ServiceContext, month: string): PaidCount {
+  const members = queryAll<BilledMember>(
+    context.db,
+    `SELECT id, schedule_id AS scheduleId, occupancy FROM vivov_members
+     WHERE deleted_at IS NULL AND status = 'AKTIF' AND location_id = ?`,
+    [requireStoreLocationId(context.db)],
+  )
+  return countPaid(members.map(readMonth(context, month)))
+}
+
+const countPaid = (members: readonly { state: BoardStatus }[]): PaidCount => ({
+  billable: members.filter(({ state }) => !['NONE', 'KOSONG', 'KERINGANAN'].includes(state)).length,
+  paid: members.filter(({ state }) => state === 'LUNAS' || state === 'DI_MUKA').length,
+})
+
+type BilledMember = Pick<VivovMember, 'id' | 'scheduleId' | 'occupancy'>
+
+/** Reads the month once; answers how each member stands with it. */
+function readMonth(context: ServiceContext, month: string) {
+  const billOf = new Map(readMonthBills(context, month).map(bill => [bill.schedule, bill]))
+  const relieved = readRelievedMembers(context, month)
+  return ({ id, scheduleId, occupancy }: BilledMember): Pick<MemberBoardEntry, 'hasRelief' | 'state'> => {
+    const hasRelief = relieved.has(id)
+    return {
+      hasRelief,
+      state: memberBillState(billOf.get(scheduleId ?? ''), occupancy === 'KOSONG', hasRelief),
+    }
+  }
 }
 
 /** Only bills that reached the member count: drafts say nothing yet. */

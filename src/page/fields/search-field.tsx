@@ -48,6 +48,7 @@ export function SearchField({ label, value, onChange, autoFocus, testId }: Searc
       sx={{
         borderRadius: 7,
         bgcolor: 'background.paper',
+        '& input::placeholder': { fontSize: '0.9375rem' }, // says what can be found: all of it should be read
         '& input::-webkit-search-cancel-button': { display: 'none' }, // ours is larger
       }}
     />

@@ -17,7 +17,7 @@ interface ListRowProps {
   titleTone?: 'strong' | 'muted'
   /** At most two lines; the rest is cut. */
   detail?: string
-  /** For rows that explain themselves to a newcomer: the detail takes the lines it needs. */
+  /** For rows that explain themselves to a newcomer: the detail takes the lines it needs, and keeps its own. */
   wholeDetail?: boolean
   /** Below the texts, where it has room: how the row's thing stands, as a chip. */
   status?: ReactNode
@@ -116,7 +116,7 @@ const Detail = styled('span')(({ theme }) => ({
   WebkitLineClamp: 2,
   overflow: 'hidden',
   color: theme.vars!.palette.text.secondary,
-  '&[data-whole=true]': { display: 'block' },
+  '&[data-whole=true]': { display: 'block', whiteSpace: 'pre-line' },
 }))
 
 const Status = styled('span')({ display: 'flex', flexWrap: 'wrap', gap: 4, paddingTop: 4 })

@@ -57,15 +57,12 @@ export function FeeListScreen() {
   )
 }
 
-const feeDetail = (
-  { cycleLabel, mandatory, active, prices }: FeeList['fees'][number],
-  classes: FeeList['classes'],
-) =>
-  [
-    cycleLabel,
-    mandatory ? 'Wajib' : 'Sukarela',
-    !active && 'Tidak dipakai',
-    ...classes.map(({ id, name }) => `${name}\u00a0${formatRupiah(prices[id] ?? 0)}`),
-  ]
-    .filter(Boolean)
-    .join(' · ')
+/** How it is billed, and below it what each class pays. */
+function feeDetail(fee: FeeList['fees'][number], classes: FeeList['classes']): string {
+  const { cycleLabel, mandatory, active, prices } = fee
+  const terms = [cycleLabel, mandatory ? 'Wajib' : 'Sukarela', !active && 'Tidak dipakai']
+  return [
+    terms.filter(Boolean).join(' · '),
+    ...classes.map(({ id, name }) => `${name} ${formatRupiah(prices[id] ?? 0)}`),
+  ].join('\n')
+}

@@ -27,13 +27,11 @@ export function HouseTile({ house }: { house: MemberBoardEntry }) {
       data-testid={`house-${code}`}
     >
       <Code>
-        {code}
+        <span>{code}</span>
         {hasRelief && state !== 'KERINGANAN' && <ReliefIcon />}
-      </Code>
-      <Status>
         {statusIcons[state]}
-        {label}
-      </Status>
+      </Code>
+      <Status>{label}</Status>
       {name && <Name>{name}</Name>}
     </Tile>
   )
@@ -105,18 +103,16 @@ const Code = styled('span')(({ theme }) => ({
   ...tabularFigures,
   display: 'flex',
   alignItems: 'center',
-  justifyContent: 'space-between',
+  gap: 2,
   fontWeight: 800,
-  '& > svg': { fontSize: 14 },
+  '& > span': { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
+  '& > svg': { fontSize: 18 },
 }))
 
 const Status = styled('span')(({ theme }) => ({
   ...theme.typography.caption,
-  display: 'flex',
-  gap: 4,
   fontWeight: 600,
   lineHeight: 1.25,
-  '& > svg': { fontSize: 16 },
 }))
 
 const Name = styled('span')(({ theme }) => ({
@@ -134,4 +130,6 @@ const Legend = styled('div')(({ theme }) => ({
   flexWrap: 'wrap',
   gap: '6px 12px',
   color: theme.vars!.palette.text.secondary,
+  '& > span': { display: 'flex', alignItems: 'center', gap: 4 },
+  '& svg': { fontSize: 16 },
 }))

@@ -2,8 +2,8 @@ import AddIcon from '@mui/icons-material/Add'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
 import PersonsIcon from '@mui/icons-material/GroupsOutlined'
 import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
-import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
+import { styled } from '@mui/material/styles'
 import { type ReactNode, useState } from 'react'
 import { type Answer, useAnswer } from '../../../page/door'
 import { FilterChip } from '../../../page/fields/choice-chips'
@@ -50,7 +50,7 @@ export function MembersTab({ header, navigation }: MembersTabProps) {
         />
       }
     >
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
+      <Actions>
         {canManage && (
           <Button variant="outlined" startIcon={<AddIcon />} onClick={add} data-testid="members-add">
             Tambah {memberWord.toLowerCase()}
@@ -70,7 +70,7 @@ export function MembersTab({ header, navigation }: MembersTabProps) {
           onChange={setShowAll}
           testId="members-all"
         />
-      </Box>
+      </Actions>
       {blocks && (
         <MonthStepper
           value={month ?? currentMonth}
@@ -98,6 +98,13 @@ export function MembersTab({ header, navigation }: MembersTabProps) {
     </PageFrame>
   )
 }
+
+const Actions = styled('div')({
+  display: 'flex',
+  flexWrap: 'wrap',
+  gap: 8,
+  '& .MuiButton-root': { paddingInline: 14 }, // both fit beside each other on a small phone
+})
 
 const emptyTexts = {
   RUMAH: 'Belum ada rumah. Tambah per blok sekaligus, atau tempel daftar dari grup WA.',

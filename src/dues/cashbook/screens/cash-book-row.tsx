@@ -1,0 +1,75 @@
+import DifferenceIcon from '@mui/icons-material/BalanceOutlined'
+import OutIcon from '@mui/icons-material/CallMade'
+import InIcon from '@mui/icons-material/CallReceived'
+import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
+import MoveIcon from '@mui/icons-material/SwapHoriz'
+import { ListRow } from '../../../page/rows/list-row'
+import { push } from '../../../page/stack'
+import { formatDayMonthShort } from '../../../shared/dates'
+import { formatRupiah } from '../../../shared/money'
+import type { CashBookEntry } from '../cash-book-entries'
+import { accountTypeVisual } from './account-types'
+import { ExpenseDetailScreen } from './expense-detail-screen'
+
+interface CashBookRowProps {
+  entry: CashBookEntry
+  /** Of funds and accounts, by id. */
+  names: Readonly<Record<string, string>>
+}
+
+/** What happened to the group's money, in a line. An expense opens. */
+export function CashBookRow({ entry, names }: CashBookRowProps) {
+  const { detail, ...row } = describe(entry, names)
+  const expenseId = 'sourceRef' in entry && /^expense:(.+)/.exec(entry.sourceRef ?? '')?.[1]
+  return (
+    <ListRow
+      {...row}
+      detail={[formatDayMonthShort(entry.date, false), detail].filter(Boolean).join(' · ')}
+      onClick={expenseId ? () => push(() => <ExpenseDetailScreen expenseId={expenseId} />) : undefined}
+      testId={`book-${entry.id}`}
+    />
+  )
+}
+
+function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
+  const amount = formatRupiah(entry.amount)
+  switch (entry.kind) {
+    case 'IN':
+      return {
+        icon: <InIcon />,
+        iconTone: 'success',
+        title: entry.title,
+        detail: entry.subtitle,
+        amount: `+${amount}`,
+        amountTone: 'success',
+      } as const
+    case 'OUT':
+      return {
+        icon: entry.hasReceipt ? <ReceiptIcon /> : <OutIcon />,
+        iconTone: 'error',
+        title: entry.title,
+        detail: [entry.subtitle, !entry.hasReceipt && 'tanpa foto nota'].filter(Boolean).join(' · '),
+        amount: `-${amount}`,
+        amountTone: 'error',
+      } as const
+    case 'MOVE': {
+      // The residents' deposits are no fund and have no name of their own.
+      const [from, to] = [entry.fromId, entry.toId].map(id => names[id] ?? 'Titipan warga')
+      return {
+        icon: <MoveIcon />,
+        title: 'Pindah pos dana',
+        detail: `${from} ke ${to}: ${entry.reason}`,
+        amount,
+      }
+    }
+    case 'TRANSFER':
+      return {
+        icon: accountTypeVisual.BANK.icon,
+        title: 'Pindah akun kas',
+        detail: `${names[entry.fromId] ?? ''} ke ${names[entry.toId] ?? ''}`,
+        amount,
+      }
+    case 'DIFF':
+      return { icon: <DifferenceIcon />, title: 'Selisih kas', detail: entry.reason, amount }
+  }
+}

@@ -1,0 +1,22 @@
+import { type ChoiceChipRowProps, ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { SectionHeader } from '../../../page/rows/section-header'
+
+/** A heading that asks, and chips that answer. */
+export const ChoiceSection = <Value extends string>({
+  title,
+  ...chips
+}: Omit<ChoiceChipRowProps<Value>, 'label'> & { title: string }) => (
+  <div>
+    <SectionHeader title={title} />
+    <ChoiceChipRow {...chips} label={title} />
+  </div>
+)
+
+interface MoneyPlace {
+  id: string
+  name: string
+}
+
+/** Funds or accounts as chips; without the one that was chosen for the other side. */
+export const placeOptions = (places: readonly MoneyPlace[], leftOut?: string | null) =>
+  places.filter(({ id }) => id !== leftOut).map(({ id, name }) => ({ value: id, label: name }))
