@@ -22,7 +22,7 @@ export async function fillGroupForm(page: Page, fields: Record<string, string>):
 export async function signIn(page: Page, username: string, pin: string): Promise<void> {
   await page.getByTestId(`officer-${username}`).click()
   await typePin(page, pin)
-  await expect(page.getByTestId('home')).toBeVisible()
+  await expect(page.getByTestId('home-menu')).toBeVisible() // a collector's home is another one
 }
 
 export async function typePin(page: Page, pin: string): Promise<void> {

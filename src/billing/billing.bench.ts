@@ -1,4 +1,5 @@
 import { bench, describe } from 'vitest'
+import { openDuesAutoShift } from '../cash/auto-shifts'
 import { execute, queryAll, queryOne } from '../core/database'
 import { setAppClock } from '../core/time'
 import type { SqlParameter } from '../platform/sqlite'
@@ -14,6 +15,7 @@ const context = await aNeighbourhood()
 const { db } = context
 let month = 0
 let openBills: string[] = []
+let copies = 0
 
 function billNextMonth(): void {
   const today = new Date(Date.UTC(2028, ++month, 2, 2))
@@ -24,10 +26,11 @@ function billNextMonth(): void {
 function payNextBill(): void {
   if (openBills.length === 0) billNextMonth()
   const id = openBills.pop()!
-  payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: 'k' })
+  payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: id })
 }
 
-measure('billing 1,000 houses for a month, 4 lines each', billNextMonth, 10_000)
+measure('billing 1,000 houses for a month, 4 lines each', billNextMonth, 5000)
+openDuesAutoShift(context)
 measure('one payment', payNextBill, 3000)
 
 function measure(name: string, service: () => void, time: number): void {
@@ -57,7 +60,6 @@ function copierOf(service: () => void): () => void {
     if (!statements.has(sql)) statements.set(sql, db.connection.prepare(sql))
     return { insert: statements.get(sql)!, values: Object.values(row) }
   })
-  let copies = 0
   return () => {
     copies++
     db.connection.exec('BEGIN IMMEDIATE')

@@ -219,6 +219,11 @@ test('a collector takes cash, and only in the blocks that are theirs', () => {
   saveDuesSettings(db, { collectorQris: true })
   expect(payAs(inBlockA, 'QRIS')()).toMatchObject([{ invoiceStatus: 'PAID' }])
 
+  const ahead = { invoiceIds: [], memberId: 'member-C-12', monthsAhead: 3 }
+  expect(() =>
+    payMemberInvoices(collector, { ...ahead, amount: 150_000, method: 'CASH', key: 'k-2' }),
+  ).toThrow('Rumah ini di luar blok tugas Anda')
+
   const [{ paymentId }] = pay([march], 50_000)
   expect(() => loadDuesPaymentReceipt(collector, paymentId)).toThrow('Tagihan tidak ditemukan')
   expect(loadDuesPaymentReceipt(context, paymentId).amount).toBe(50_000)

@@ -62,10 +62,10 @@ async function deleteFromServer(
 ): Promise<void> {
   const rows = queryAll<{ id: string }>(
     place.db,
-    `SELECT id FROM ${photos.table} WHERE uploaded_at IS NOT NULL AND (deleted_at IS NOT NULL OR purge_at <= ?) ORDER BY updated_at LIMIT ${AT_ONCE}`,
+    `SELECT id FROM ${photos.table} WHERE uploaded_at IS NOT NULL AND (deleted_at IS NOT NULL OR purge_at <= ?) ORDER BY updated_at`,
     [nowIso()],
   )
-  for (const { id } of rows.filter(row => isUuid(row.id))) {
+  for (const { id } of rows.filter(row => isUuid(row.id)).slice(0, AT_ONCE)) {
     const refusal = await refusalOf(() => send(place, photos, 'DELETE', id))
     if (refusal && refusal !== 'PHOTO_NOT_FOUND') {
       done.failed++

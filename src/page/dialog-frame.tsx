@@ -55,7 +55,7 @@ export function DialogFrame(props: DialogFrameProps) {
       slotProps={{ paper: { component: 'form', onSubmit: confirm } }}
     >
       {title && <DialogTitle id={titleId}>{title}</DialogTitle>}
-      {children && <DialogContent sx={parts}>{children}</DialogContent>}
+      {children && <DialogContent sx={title ? parts : { ...parts, pt: 3 }}>{children}</DialogContent>}
       <DialogActions {...keepInView}>
         {cancelLabel && <Button onClick={() => onCancel()}>{cancelLabel}</Button>}
         <Button

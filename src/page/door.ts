@@ -83,7 +83,9 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       await refreshing
       const message = typeof done === 'function' ? done(result) : done
       if (message) showInfoSnackbar(message)
-      startTransition(() => then?.(result))
+      startTransition(() => {
+        then?.(result) // not its promise: nothing would show until the page that it opens has closed again
+      })
       return result
     } catch (error) {
       recordFault(error, 'page')

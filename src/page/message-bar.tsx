@@ -5,6 +5,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { showTechnicalDetail } from './dialogs'
 import type { Message } from './message-queue'
 import { endMessage, useCurrentMessage } from './messages'
+import { useSwipeAway } from './swipe-away'
 
 /** Shows the messages, one at a time, above whatever must stay at hand at the lower edge. */
 export function MessageBar() {
@@ -27,8 +28,10 @@ const runOut = keyframes`to { transform: scaleX(0) }`
 
 function Bar({ message }: { message: Message }) {
   const isError = message.kind === 'error'
+  const swipeAway = useSwipeAway(() => endMessage(message, 'elapsed'))
   return (
     <Box
+      {...swipeAway}
       data-testid={message.testId && `${message.testId}-bar`}
       sx={{
         position: 'relative',
@@ -50,7 +53,7 @@ function Bar({ message }: { message: Message }) {
         animation: `${rise} 160ms ease-out`,
       }}
     >
-      <Box sx={{ flex: '1 1 200px', py: 1.5, pr: 1, overflowWrap: 'anywhere' }}>{message.text}</Box>
+      <Box sx={{ flex: '1 1 160px', py: 1.5, pr: 1, overflowWrap: 'anywhere' }}>{message.text}</Box>
       <BarAction message={message} />
       {message.kind === 'undo' && (
         <Box

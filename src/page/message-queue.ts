@@ -1,4 +1,4 @@
-/** `elapsed`: its time was over or another message took its place. `withdrawn`: its page was left. */
+/** `elapsed`: its time was over, it was pushed away or another took its place. `withdrawn`: its page was left. */
 export type MessageEnd = 'elapsed' | 'undone' | 'withdrawn'
 
 export interface Message {

@@ -43,12 +43,16 @@ export function reportOf(error: unknown) {
  */
 export function useUndoBar() {
   const shown = useRef<Message>(undefined)
-  useEffect(
-    () => () => {
-      if (shown.current) queue.end(shown.current, 'withdrawn')
-    },
-    [],
-  )
+  useEffect(() => {
+    const end = (how: MessageEnd) => shown.current && queue.end(shown.current, how)
+    // Behind another program nobody can undo any more, and the phone may end this one before it has written.
+    const hide = () => document.hidden && end('elapsed')
+    document.addEventListener('visibilitychange', hide)
+    return () => {
+      document.removeEventListener('visibilitychange', hide)
+      end('withdrawn')
+    }
+  }, [])
   return (text: string, testId?: string) =>
     new Promise<MessageEnd>(onEnd => {
       shown.current = { text, kind: 'undo', seconds: 10, testId, onEnd }

@@ -99,8 +99,11 @@ export const componentLook: Components<Theme> = {
         width: 32,
         height: 32,
         padding: 0,
+        // What takes the tap: the switch with its margin. Material's is wider, and lets the page slide sideways.
+        '& .MuiSwitch-input': { top: -8, left: -8, width: 68, height: 48 },
         '&.Mui-checked': {
           transform: 'translateX(20px)',
+          '& .MuiSwitch-input': { left: -28 },
           '& .MuiSwitch-thumb': { width: 24, height: 24, color: theme.vars!.palette.primary.contrastText },
           '& + .MuiSwitch-track': {
             opacity: 1,

@@ -72,7 +72,7 @@ function copyMonths({ db }: ServiceContext): void {
       execute(
         db,
         `WITH RECURSIVE m(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM m WHERE n < ${MONTHS - 1})
-         INSERT INTO ${table} (${columns.join(', ')}) SELECT ${copied.join(', ')} FROM ${table} t, m`,
+         INSERT INTO ${table} (${columns.join(', ')}) SELECT ${copied.join(', ')} FROM m CROSS JOIN ${table} t`,
       )
     }
   })

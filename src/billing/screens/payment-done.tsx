@@ -25,7 +25,6 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
   return (
     <PageFrame
       title="Terima pembayaran"
-      subtitle={payer}
       testId="pay-done"
       bottom={
         <MainAction onClick={() => close(true)} data-testid="pay-close">
@@ -34,10 +33,13 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
       }
     >
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
-        <CheckCircleIcon color="success" sx={{ fontSize: 40 }} />
-        <Typography variant="h6" component="h2">
-          Pembayaran tersimpan
-        </Typography>
+        <CheckCircleIcon color="success" sx={{ fontSize: 48 }} />
+        <div>
+          <Typography variant="h6" component="h2">
+            Pembayaran tersimpan
+          </Typography>
+          <Typography sx={{ overflowWrap: 'anywhere' }}>{payer}</Typography>
+        </div>
       </Box>
       <RowGroup>
         {results.map(({ paymentId, paymentNumber, invoiceStatus, appliedAmount }) => (

@@ -71,7 +71,6 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   return (
     <PageFrame
       title="Terima pembayaran"
-      subtitle={payer}
       testId="pay-form"
       bottom={
         <>
@@ -88,6 +87,9 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
       }
     >
       <Box inert={save.busy} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
+        <Typography variant="subtitle1" component="h2" sx={{ overflowWrap: 'anywhere' }}>
+          {payer}
+        </Typography>
         {bills.length === 0 ? (
           <Typography>
             {monthsAhead.length > 0

@@ -21,7 +21,7 @@ export function CashModePicker({ value, onChange }: CashModePickerProps) {
           {
             value: 'NO_SHIFT',
             label: (
-              <Box component="span" sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+              <Box component="span" sx={{ display: 'flex', flexWrap: 'wrap', gap: '4px 8px', mb: 0.5 }}>
                 Tanpa shift (Kas saya) <StatusChip label="Paling mudah" tone="info" />
               </Box>
             ),

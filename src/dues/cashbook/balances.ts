@@ -102,12 +102,13 @@ const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {
   const hasShares = (column: string, id: string) =>
     `EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.${column} = ${id} AND l.deleted_at IS NULL
        AND (l.amount_idr > 0) = (t.direction = 'IN') AND l.fund_id IN ${ownFund})`
-  return queryAll(
+  const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
+  return queryAll<AccountMovement>(
     db,
     `SELECT ${movementColumns}
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
-     WHERE t.account_id IN (SELECT value FROM json_each(?))
-       AND NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')} AND NOT ${hasShares('expense_id', 't.ref_id')}`,
-    [JSON.stringify(listBookCashAccounts(db).map(({ id }) => id)), location, location],
-  )
+     WHERE NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')}
+       AND NOT ${hasShares('expense_id', 't.ref_id')}`,
+    [location, location],
+  ).filter(({ accountId }) => accounts.has(accountId))
 }

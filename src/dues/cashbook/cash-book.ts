@@ -91,13 +91,12 @@ function transferEntries(book: BookFacts, id: string, sides: readonly AccountMov
 
 /** A sale that brought no money to an account was paid from a resident's deposit: that becomes the funds'. */
 function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
+  // Of the shares only the index is read: it is small, and lies in the order of the other one.
   const sales = queryAll<{ id: string }>(
     book.db,
-    `SELECT DISTINCT sale_id AS id FROM vivov_cash_links l
-     WHERE sale_id IS NOT NULL AND deleted_at IS NULL AND at >= ? AND at < ?
-       AND NOT EXISTS (SELECT 1 FROM account_transactions t
-         WHERE t.ref_type = 'sale' AND t.ref_id = l.sale_id AND t.direction = 'IN')`,
-    [from, before],
+    `SELECT id FROM (SELECT DISTINCT sale_id AS id FROM vivov_cash_links WHERE sale_id IS NOT NULL) sales
+     WHERE NOT EXISTS (SELECT 1 FROM account_transactions
+       WHERE ref_type = 'sale' AND ref_id = sales.id AND direction = 'IN')`,
   )
   return sales.flatMap(({ id }) => {
     const portions = readPortions(book, 'sale_id', id)

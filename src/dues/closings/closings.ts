@@ -2,6 +2,7 @@ import { type AppDatabase, execute, insertRow, queryAll, queryOne, updateRows } 
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import type { NewRow, Row } from '../../core/schema/rows'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
@@ -73,6 +74,20 @@ export const latestPublishedPeriod = (db: AppDatabase, kind: PeriodKind): string
     "SELECT max(period) AS period FROM vivov_closings WHERE location_id = ? AND deleted_at IS NULL AND kind = ? AND status = 'TERBIT'",
     [requireStoreLocationId(db), kind],
   )?.period ?? undefined
+
+/** The drafts that wait for the chair, the newest period first. */
+export const listClosingsSentForCheck = (db: AppDatabase): VivovClosing[] =>
+  queryAll<Row<'vivov_closings'>>(
+    db,
+    "SELECT * FROM vivov_closings WHERE location_id = ? AND deleted_at IS NULL AND status = 'DRAF' ORDER BY period DESC",
+    [requireStoreLocationId(db)],
+  )
+    .map(closingRecordFromRow)
+    .filter(closingIsSentForReview)
+
+/** Nobody checks a report of their own. */
+export const closingAwaitsCheckBy = (context: ServiceContext, { work }: VivovClosing): boolean =>
+  hasPermission(context, 'sales.discount.unlimited') && work.sentBy !== context.user.id
 
 const closingRecordFromRow = (row: Row<'vivov_closings'>): VivovClosing => ({
   id: row.id,

@@ -6,8 +6,11 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { computeVivovBalances } from '../cashbook/balances'
 import { loadCollectorsCash } from '../cashbook/cash-holders'
+import { nextClosingDue } from '../cashbook/cash-tab'
+import { listExpensesAwaitingApproval } from '../cashbook/expense-records'
 import { canSeeFinance } from '../cashbook/money-rights'
-import { reliefEndingReminderText, reliefsEndingSoon } from '../community/reliefs'
+import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../closings/closings'
+import { listVivovReliefs, reliefEndingReminderText, reliefsEndingSoon } from '../community/reliefs'
 import { countPaidMembers } from '../members/bill-board'
 import { listLongUnpaidMembers } from '../members/long-unpaid'
 import { canSeeNames } from '../members/members'
@@ -28,29 +31,44 @@ export function loadHome(context: ServiceContext) {
   }
 }
 
-/** How far the month's dues have come, and what waits for this officer. What nobody may see is missing. */
+/** How far the month's dues have come, and what waits for this officer. What the officer may not see is missing. */
 function loadHomeFigures(context: ServiceContext) {
   const { db } = context
   const isSetUp = isGroupSetUp(db)
   const month = todayKeyInZone(db).slice(0, 7)
   const activeMembers = countActiveMembers(db)
+  const countsHouses = activeMembers > 0 && currentMemberKind(db) === 'RUMAH'
+  const maySeeBills = isSetUp && hasPermission(context, 'services.operate')
   return {
     isSetUp,
     month,
     dueDay: loadDuesSettings(db).dueDay,
     activeMembers,
-    paidHouses:
-      activeMembers > 0 && currentMemberKind(db) === 'RUMAH' ? countPaidMembers(context, month) : undefined,
-    bills:
-      isSetUp && hasPermission(context, 'services.operate') ? loadMonthBillStatus(context, month) : undefined,
+    houses: countsHouses ? countPaidMembers(context, month) : undefined,
+    bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
-    balances: isSetUp && canSeeFinance(context) ? computeVivovBalances(db) : undefined,
+    money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
     cashHolders: loadCollectorsCash(context),
+    waitingReliefs: listVivovReliefs(db, { status: 'MENUNGGU' }).length,
     endingReliefs: reliefsEndingSoon(db).map(relief => ({
       id: relief.id,
       memberId: relief.memberId,
       text: reliefEndingReminderText(canSeeNames(context) ? relief : { ...relief, contactName: '' }),
     })),
+  }
+}
+
+function loadMoneyFigures(context: ServiceContext) {
+  const { db } = context
+  const isChair = hasPermission(context, 'sales.discount.unlimited')
+  return {
+    balances: computeVivovBalances(db),
+    waitingExpenses: isChair ? listExpensesAwaitingApproval(db) : [],
+    /** The period whose books should be closed now. */
+    closingDue: nextClosingDue(context),
+    closingsToCheck: listClosingsSentForCheck(db)
+      .filter(closing => closingAwaitsCheckBy(context, closing))
+      .map(({ period }) => period),
   }
 }
 

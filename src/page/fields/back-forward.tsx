@@ -17,16 +17,20 @@ interface BackForwardProps {
   /** Makes the text a button that offers more than the next step. */
   onPick?: () => void
   testId?: string
+  /** Where the arrows have keys of their own; otherwise they carry `testId` with "-back" and "-forward". */
+  arrowTestIds?: readonly [back: string, forward: string]
 }
 
-export function BackForward({ label, unit, onBack, onForward, onPick, testId }: BackForwardProps) {
+export function BackForward(props: BackForwardProps) {
+  const { label, unit, onBack, onForward, onPick, testId } = props
+  const { arrowTestIds = testId ? [`${testId}-back`, `${testId}-forward`] : [] } = props
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
       <StepButton
         label={`${unit} sebelumnya`}
         onClick={() => onBack?.()}
         disabled={!onBack}
-        testId={testId && `${testId}-back`}
+        testId={arrowTestIds[0]}
       >
         <ChevronLeftIcon />
       </StepButton>
@@ -48,7 +52,7 @@ export function BackForward({ label, unit, onBack, onForward, onPick, testId }: 
         label={`${unit} berikutnya`}
         onClick={() => onForward?.()}
         disabled={!onForward}
-        testId={testId && `${testId}-forward`}
+        testId={arrowTestIds[1]}
       >
         <ChevronRightIcon />
       </StepButton>

@@ -18,7 +18,7 @@ interface ChipRowProps<Value extends string> {
   testId?: string
 }
 
-interface ChoiceChipRowProps<Value extends string> extends ChipRowProps<Value> {
+export interface ChoiceChipRowProps<Value extends string> extends ChipRowProps<Value> {
   value: Value | null
   /** Also called for the chip that is already chosen, so that a filter can be lifted by a second tap. */
   onChange: (value: Value) => void

@@ -10,12 +10,13 @@ interface MonthStepperProps extends DayRange {
   /** "2024-03"; the first and the last month are written alike. */
   value: string
   onChange: (monthKey: string) => void
-  /** The arrows carry it with "-back" and "-forward". */
+  /** The arrows carry it with "-back" and "-forward", unless they have keys of their own. */
   testId?: string
+  arrowTestIds?: readonly [back: string, forward: string]
 }
 
 /** The month that a page shows, with the one before and after a tap away. */
-export function MonthStepper({ value, onChange, first, last, testId }: MonthStepperProps) {
+export function MonthStepper({ value, onChange, first, last, ...testIds }: MonthStepperProps) {
   const [month, setMonth] = useChoice(value, onChange)
   const step = (months: number) => () => setMonth(addMonthsToKey(month, months))
   const pick = async () => {
@@ -29,7 +30,7 @@ export function MonthStepper({ value, onChange, first, last, testId }: MonthStep
       onBack={first && month <= first ? undefined : step(-1)}
       onForward={last && month >= last ? undefined : step(1)}
       onPick={pick}
-      testId={testId}
+      {...testIds}
     />
   )
 }

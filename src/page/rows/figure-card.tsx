@@ -1,3 +1,4 @@
+import ChevronRightIcon from '@mui/icons-material/ChevronRight'
 import Card from '@mui/material/Card'
 import CardActionArea from '@mui/material/CardActionArea'
 import { styled } from '@mui/material/styles'
@@ -5,7 +6,8 @@ import type { CSSProperties, ReactElement, ReactNode } from 'react'
 import { tabularFigures } from '../theme'
 
 interface FigureCardProps {
-  label: string
+  /** None for a figure that says itself what it counts: "42 rumah aktif". */
+  label?: string
   /** Already written out: "Rp1.250.000", "34 dari 40 rumah". */
   figure: string
   detail?: string
@@ -30,10 +32,12 @@ export function FigureCard({
 }: FigureCardProps) {
   const content = (
     <Body>
-      <Label>
-        {icon}
-        {label}
-      </Label>
+      {label && (
+        <Label>
+          {icon}
+          {label}
+        </Label>
+      )}
       <Figure
         data-tone={tone}
         style={{ '--letters': Math.max(figure.length, usualLetters) } as CSSProperties}
@@ -46,10 +50,24 @@ export function FigureCard({
   )
   return (
     <Card data-testid={testId}>
-      {onClick ? <CardActionArea onClick={onClick}>{content}</CardActionArea> : content}
+      {onClick ? (
+        <Tappable onClick={onClick}>
+          {content}
+          <ChevronRightIcon color="action" />
+        </Tappable>
+      ) : (
+        content
+      )}
     </Card>
   )
 }
+
+const Tappable = styled(CardActionArea)({
+  display: 'flex',
+  alignItems: 'center',
+  paddingRight: 16,
+  '& > div': { flex: 1, marginRight: 8 },
+})
 
 /** An amount's; figures that stand side by side so have one size. */
 const usualLetters = 13

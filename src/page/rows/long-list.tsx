@@ -36,7 +36,7 @@ export function LongList<Item>({
     estimateSize: () => rowHeight,
     getItemKey: index => keyOf(items[index]),
     scrollMargin: above,
-    overscan: 8,
+    overscan: Math.ceil(400 / rowHeight), // half a screen to either side
   })
   const inView = rows.getVirtualItems()
   const Surface = bare ? 'div' : RowGroup

@@ -1,3 +1,4 @@
+import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
 import DifferenceIcon from '@mui/icons-material/BalanceOutlined'
 import OutIcon from '@mui/icons-material/CallMade'
 import InIcon from '@mui/icons-material/CallReceived'
@@ -6,9 +7,9 @@ import MoveIcon from '@mui/icons-material/SwapHoriz'
 import { ListRow } from '../../../page/rows/list-row'
 import { push } from '../../../page/stack'
 import { formatDayMonthShort } from '../../../shared/dates'
+import { billPaymentMethods } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import type { CashBookEntry } from '../cash-book-entries'
-import { accountTypeVisual } from './account-types'
 import { ExpenseDetailScreen } from './expense-detail-screen'
 
 interface CashBookRowProps {
@@ -39,7 +40,7 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
         icon: <InIcon />,
         iconTone: 'success',
         title: entry.title,
-        detail: entry.subtitle,
+        detail: withMethodLabel(entry.subtitle),
         amount: `+${amount}`,
         amountTone: 'success',
       } as const
@@ -64,7 +65,7 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
     }
     case 'TRANSFER':
       return {
-        icon: accountTypeVisual.BANK.icon,
+        icon: <BankIcon />,
         title: 'Pindah akun kas',
         detail: `${names[entry.fromId] ?? ''} ke ${names[entry.toId] ?? ''}`,
         amount,
@@ -73,3 +74,10 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
       return { icon: <DifferenceIcon />, title: 'Selisih kas', detail: entry.reason, amount }
   }
 }
+
+/** A sale's money is noted with the code of its method: "INV-20240305-0001 (QRIS_STATIC)". */
+const withMethodLabel = (note: string) =>
+  note.replace(/\((\w+)\)$/, (whole, code) => {
+    const method = billPaymentMethods.find(({ saleMethod }) => saleMethod === code)
+    return method ? `(${method.label})` : whole
+  })

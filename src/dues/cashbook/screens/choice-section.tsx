@@ -1,4 +1,4 @@
-import { type ChoiceChipRowProps, ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { ChoiceChipRow, type ChoiceChipRowProps } from '../../../page/fields/choice-chips'
 import { SectionHeader } from '../../../page/rows/section-header'
 
 /** A heading that asks, and chips that answer. */
@@ -6,10 +6,10 @@ export const ChoiceSection = <Value extends string>({
   title,
   ...chips
 }: Omit<ChoiceChipRowProps<Value>, 'label'> & { title: string }) => (
-  <div>
+  <>
     <SectionHeader title={title} />
     <ChoiceChipRow {...chips} label={title} />
-  </div>
+  </>
 )
 
 interface MoneyPlace {

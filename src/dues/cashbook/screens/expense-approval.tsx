@@ -1,6 +1,25 @@
-import Button from '@mui/material/Button'
+import PinIcon from '@mui/icons-material/PasswordOutlined'
+import LaterIcon from '@mui/icons-material/ScheduleOutlined'
 import { askKetuaApproval } from '../../../page/approval'
+import { chooseFromSheet } from '../../../page/sheets'
 import { formatRupiah } from '../../../shared/money'
+import type { ExpenseCheck } from '../expense-rules'
+
+/** Whether the chair agrees at once or later; none when it was left. */
+export const askExpenseApprovalChoice = ({ borrow }: ExpenseCheck, approvalAtIdr: number) =>
+  chooseFromSheet<'PIN' | 'LATER'>(
+    'Perlu persetujuan Ketua',
+    [
+      { value: 'PIN', label: 'Ketua isi PIN', icon: <PinIcon />, testId: 'expense-approval-pin' },
+      { value: 'LATER', label: 'Ketua setujui nanti', icon: <LaterIcon />, testId: 'expense-approval-later' },
+    ],
+    {
+      subtitle:
+        borrow > 0
+          ? `Saldo pos dana kurang ${formatRupiah(borrow)}. Kekurangannya dipinjam dari Kas umum dengan persetujuan Ketua.`
+          : `Uang keluar mulai ${formatRupiah(approvalAtIdr)} disetujui Ketua.`,
+    },
+  )
 
 /** Asks the chair beside the officer to agree to an expense; none when it was left. */
 export const askChairForExpense = ({ amount, purpose }: { amount: number; purpose: string }) =>

@@ -1,26 +1,53 @@
-import SettingsIcon from '@mui/icons-material/SettingsOutlined'
+import HomeIcon from '@mui/icons-material/HomeOutlined'
+import { startTransition, useEffect, useState } from 'react'
+import { refreshAnswers, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame'
-import { push } from '../../../page/stack'
-import { FeatureTiles } from './feature-tiles'
-import { GroupSettingsHub } from './group-settings-hub'
+import { type PageTab, TabbedPage } from '../../../page/tabbed-page'
+import { CollectorHome } from '../../cashbook/screens/collectors/collector-home'
+import { useDraftBills } from './draft-bills'
+import { type HomeCardProps, homeCards } from './home-cards'
 import { HomeHeader } from './home-header'
+import { HomeMenu } from './home-menu'
+import { homeTabs } from './home-tabs'
 
-/** What an officer sees first after signing in. */
+/** What an officer sees after signing in: a collector the round, everybody else the whole group. */
 export function DuesHomeScreen() {
+  const home = useAnswer('group', 'home')
+  const draftBills = useDraftBills()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the home opens
+  useEffect(() => {
+    draftBills()
+  }, [])
+  return home.figures ? <OfficerHome home={home} figures={home.figures} /> : <CollectorHome />
+}
+
+function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
+  // By its place: when the group becomes one of another kind, its tabs are others.
+  const [place, setPlace] = useState(0)
+  const openTab = (key: string) => {
+    const found = tabs.findIndex(tab => tab.key === key)
+    return found < 0 ? undefined : () => startTransition(() => setPlace(found))
+  }
+  const tabs: PageTab[] = [
+    { key: 'home', label: 'Beranda', icon: <HomeIcon />, page: <Dashboard {...props} openTab={openTab} /> },
+    ...homeTabs[props.home.kind],
+  ]
   return (
-    <PageFrame header={<HomeHeader />} maxWidth={900} testId="home">
-      <FeatureTiles
-        title="Kelompok"
-        tiles={[
-          {
-            icon: <SettingsIcon />,
-            label: 'Pengaturan',
-            onClick: () => push(() => <GroupSettingsHub />),
-            testId: 'home-settings',
-            category: 'operational',
-          },
-        ]}
-      />
-    </PageFrame>
+    <TabbedPage
+      header={<HomeHeader />}
+      tabs={tabs}
+      value={(tabs[place] ?? tabs[0]).key}
+      onChange={key => openTab(key)?.()}
+      testId="home"
+    />
   )
 }
+
+const Dashboard = (props: HomeCardProps) => (
+  <PageFrame header={null} maxWidth={900} onRefresh={refreshAnswers}>
+    {homeCards.map((Card, place) => (
+      <Card key={place} {...props} />
+    ))}
+    <HomeMenu {...props} />
+  </PageFrame>
+)

@@ -8,13 +8,15 @@ import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { push } from '../../../page/stack'
 import { groupKinds } from '../../../shared/group-kinds'
+import { worshipWords } from '../../../shared/labels/group'
 import { settingsEntries } from './settings-entries'
 
 /** Everything that a group sets for itself. Who may not change a thing doesn't see its entry. */
 export function GroupSettingsHub() {
-  const { kind, user } = useAnswer('group', 'settings')
+  const { kind, worship, user } = useAnswer('group', 'settings')
   const changeKind = useAction('group', 'changeKind')
-  const mayChangeKind = user.permissions.has('settings.manage')
+  const setWorshipKind = useAction('group', 'setWorshipKind')
+  const mayChange = user.permissions.has('settings.manage')
   return (
     <PageFrame title="Pengaturan" testId="settings">
       <SectionHeader title="Jenis kelompok" />
@@ -24,7 +26,7 @@ export function GroupSettingsHub() {
           value: code,
           label,
           detail: subtitle,
-          disabled: !mayChangeKind,
+          disabled: !mayChange,
         }))}
         value={kind}
         onChange={changeKind}
@@ -34,6 +36,19 @@ export function GroupSettingsHub() {
         Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang
         menyesuaikan.
       </Typography>
+      {kind === 'IBADAH' && mayChange && (
+        <RadioRows
+          label="Rumah ibadah"
+          options={worshipWords.map(({ code, label, gift, day }) => ({
+            value: code,
+            label,
+            detail: `${gift} · ${day}`,
+          }))}
+          value={worship}
+          onChange={setWorshipKind}
+          testId="settings-worship"
+        />
+      )}
       <RowGroup>
         {settingsEntries
           .filter(({ isFor }) => !isFor || isFor(user))

@@ -10,7 +10,7 @@ import { GroupSettingsHub } from './group-settings-hub'
 
 /** The group's name and who is signed in, in the edition's own colour by day and by night. */
 export function HomeHeader() {
-  const { title, userName, roleLabel } = useAnswer('group', 'header')
+  const { title, user, roleLabel } = useAnswer('group', 'home')
   const lock = useAction('access', 'lock')
   const openMenu = async () => {
     const choice = await chooseFromSheet('Menu', [
@@ -29,7 +29,7 @@ export function HomeHeader() {
           {title}
         </Typography>
         <Typography variant="body2">
-          Halo, {userName} · {roleLabel}
+          Halo, {user.name} · {roleLabel}
         </Typography>
       </div>
       <IconButton color="inherit" aria-label="Menu" title="Menu" onClick={openMenu} data-testid="home-menu">

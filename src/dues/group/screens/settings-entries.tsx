@@ -1,10 +1,13 @@
+import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
 import HistoryIcon from '@mui/icons-material/History'
 import ProfileIcon from '@mui/icons-material/HomeWorkOutlined'
+import BillingIcon from '@mui/icons-material/NotificationsActiveOutlined'
 import PinIcon from '@mui/icons-material/PasswordOutlined'
 import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
 import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
+import SetUpIcon from '@mui/icons-material/TuneOutlined'
 import type { ComponentType, ReactElement } from 'react'
 import { ActivityLogScreen } from '../../../access/screens/activity-log-screen'
 import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
@@ -14,8 +17,11 @@ import type { Close } from '../../../page/stack'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
 import type { Permission } from '../../../shared/labels/access'
+import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collector-blocks-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
+import { BillSettingsScreen } from './bill-settings-screen'
+import { GroupSetupWizard } from './group-setup-wizard'
 
 export interface SettingsEntry {
   title: string
@@ -32,11 +38,34 @@ const holds = (permission: Permission) => (user: SessionUser) => user.permission
 /** The settings page's way into every feature, in its order. Each feature adds its own. */
 export const settingsEntries: readonly SettingsEntry[] = [
   {
+    title: 'Atur kelompok',
+    detail: 'Alamat, jenis vivov, rumah per blok',
+    icon: <SetUpIcon />,
+    testId: 'settings-setup',
+    Screen: GroupSetupWizard,
+    isFor: holds('customers.manage'),
+  },
+  {
     title: 'Jenis vivov & tarif',
     icon: <FeesIcon />,
     testId: 'settings-fees',
     Screen: FeeListScreen,
     isFor: holds('customers.manage'),
+  },
+  {
+    title: 'Tagihan & pengingat',
+    detail: 'Salam WA, pengingat, saldo titipan, Kas saya',
+    icon: <BillingIcon />,
+    testId: 'settings-billing',
+    Screen: BillSettingsScreen,
+    isFor: holds('settings.manage'),
+  },
+  {
+    title: 'Blok tugas penagih',
+    icon: <BlocksIcon />,
+    testId: 'settings-collectors',
+    Screen: CollectorBlocksScreen,
+    isFor: user => holds('users.manage')(user) || holds('settings.manage')(user),
   },
   {
     title: 'Golongan',

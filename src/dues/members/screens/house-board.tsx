@@ -51,9 +51,11 @@ function BlockHeader({ block: { block, paid, billable } }: { block: MemberBoardB
   return (
     <Header>
       <h2>{block ? `Blok ${block}` : 'Tanpa blok'}</h2>
-      <span data-testid={`block-${block}-paid`}>
-        {paid} dari {billable} lunas
-      </span>
+      {billable > 0 && (
+        <span data-testid={`block-${block}-paid`}>
+          {paid} dari {billable} lunas
+        </span>
+      )}
     </Header>
   )
 }

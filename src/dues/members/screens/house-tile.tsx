@@ -5,7 +5,6 @@ import NotBilledIcon from '@mui/icons-material/RemoveCircleOutlineOutlined'
 import UnpaidIcon from '@mui/icons-material/Schedule'
 import PartlyPaidIcon from '@mui/icons-material/Timelapse'
 import ReliefIcon from '@mui/icons-material/VolunteerActivism'
-import ButtonBase from '@mui/material/ButtonBase'
 import { styled, type Theme } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { push } from '../../../page/stack'
@@ -17,22 +16,24 @@ import { MemberDetailScreen } from './member-detail-screen'
 
 /** One house on the board: its colour tells from afar whether the month is paid. */
 export function HouseTile({ house }: { house: MemberBoardEntry }) {
-  const { memberId, code, name, state, hasRelief } = house
+  const { memberId, code, name, active, state, hasRelief } = house
   const label = labelOf(statusStyles, state)
   return (
     <Tile
+      type="button"
       data-state={state}
+      data-left={!active}
       onClick={() => push(() => <MemberDetailScreen memberId={memberId} />)}
-      aria-label={['Rumah', `${code},`, name ? `${label}, ${name}` : label].join(' ')}
+      aria-label={`Rumah ${code}, ${label}${name && `, ${name}`}`}
       data-testid={`house-${code}`}
     >
-      <Code>
+      <strong>
         <span>{code}</span>
         {hasRelief && state !== 'KERINGANAN' && <ReliefIcon />}
         {statusIcons[state]}
-      </Code>
-      <Status>{label}</Status>
-      {name && <Name>{name}</Name>}
+      </strong>
+      <b>{label}</b>
+      {name && <small>{name}</small>}
     </Tile>
   )
 }
@@ -42,10 +43,10 @@ export function BoardLegend() {
   return (
     <Legend data-testid="board-legend">
       {statusStyles.map(({ code, label }) => (
-        <Status key={code}>
+        <span key={code}>
           {statusIcons[code]}
           {label}
-        </Status>
+        </span>
       ))}
     </Legend>
   )
@@ -82,50 +83,49 @@ const statusColours = (theme: Theme) => {
   }
 }
 
-const Tile = styled(ButtonBase)(({ theme }) => ({
+/** One styled element for the whole tile: a board of a thousand houses opens with it. */
+const Tile = styled('button')(({ theme }) => ({
+  ...theme.typography.caption,
+  display: 'flex',
   flexDirection: 'column',
-  alignItems: 'stretch',
-  justifyContent: 'flex-start',
   gap: 2,
   minWidth: 0,
   minHeight: 72,
   padding: 8,
   border: `1px solid ${theme.vars!.palette.divider}`,
   borderRadius: 12,
+  lineHeight: 1.25,
   textAlign: 'start',
+  color: theme.vars!.palette.text.primary,
   backgroundColor: theme.vars!.palette.background.paper,
+  cursor: 'pointer',
   ...statusColours(theme),
-  '&.Mui-focusVisible': { outline: `2px solid ${theme.vars!.palette.primary.main}`, outlineOffset: 1 },
-}))
-
-const Code = styled('span')(({ theme }) => ({
-  ...theme.typography.body1,
-  ...tabularFigures,
-  display: 'flex',
-  alignItems: 'center',
-  gap: 2,
-  fontWeight: 800,
-  '& > span': { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
-  '& > svg': { fontSize: 18 },
-}))
-
-const Status = styled('span')(({ theme }) => ({
-  ...theme.typography.caption,
-  fontWeight: 600,
-  lineHeight: 1.25,
-}))
-
-const Name = styled('span')(({ theme }) => ({
-  ...theme.typography.caption,
-  display: '-webkit-box',
-  WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 2,
-  overflow: 'hidden',
-  overflowWrap: 'anywhere',
-  lineHeight: 1.25,
+  '&[data-left=true]': { borderStyle: 'dashed', opacity: 0.6 },
+  '&:active': { filter: 'brightness(0.92)' },
+  '&:focus-visible': { outline: `2px solid ${theme.vars!.palette.primary.main}`, outlineOffset: 1 },
+  '& > strong': {
+    ...theme.typography.body1,
+    ...tabularFigures,
+    display: 'flex',
+    alignItems: 'center',
+    gap: 2,
+    fontWeight: 800,
+  },
+  '& > strong > span': { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
+  '& > strong > svg': { fontSize: 18 },
+  '& > b': { fontWeight: 600 },
+  '& > small': {
+    display: '-webkit-box',
+    WebkitBoxOrient: 'vertical',
+    WebkitLineClamp: 2,
+    overflow: 'hidden',
+    overflowWrap: 'anywhere',
+    fontSize: 'inherit',
+  },
 }))
 
 const Legend = styled('div')(({ theme }) => ({
+  ...theme.typography.caption,
   display: 'flex',
   flexWrap: 'wrap',
   gap: '6px 12px',

@@ -58,7 +58,9 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
         )
       }
     >
-      <Typography color="textSecondary">{examples[kind]}</Typography>
+      <Typography color="textSecondary" sx={{ whiteSpace: 'pre-line' }}>
+        {examples[kind]}
+      </Typography>
       <TextField label="Daftar" value={text} onChange={setText} lines={5} testId="paste-text" />
       <div style={{ display: 'flex', flexWrap: 'wrap', gap: 8 }}>
         <Button
@@ -105,8 +107,8 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
 }
 
 const examples = {
-  RUMAH: 'Satu warga per baris, mis. "1. Pak Budi C-12 0812 3456 7890". Tulis "kosong" untuk rumah kosong.',
-  ORANG: 'Satu anggota per baris, mis. "Siti Rahma 0812 3456 7890".',
+  RUMAH: 'Satu warga per baris, mis.\n"1. Pak Budi C-12 0812 3456 7890".\nTulis "kosong" untuk rumah kosong.',
+  ORANG: 'Satu anggota per baris, mis.\n"Siti Rahma 0812 3456 7890".',
 }
 
 function leftOut({ rows, skipped }: PastedList, ready: number): string {

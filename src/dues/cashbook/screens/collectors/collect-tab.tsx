@@ -1,7 +1,7 @@
 import CheckCircleIcon from '@mui/icons-material/CheckCircleOutlined'
 import ScheduleIcon from '@mui/icons-material/Schedule'
 import Typography from '@mui/material/Typography'
-import type { ReactNode } from 'react'
+import { useState } from 'react'
 import { ReceivePaymentScreen } from '../../../../billing/screens/receive-payment-screen'
 import { useAnswer } from '../../../../page/door'
 import { FaultBoundary } from '../../../../page/fault'
@@ -15,27 +15,19 @@ import { tabularFigures } from '../../../../page/theme'
 import { formatRupiah } from '../../../../shared/money'
 import type { HouseToCollect } from '../../houses-to-collect'
 
-interface CollectTabProps {
-  header: ReactNode
-  navigation: ReactNode
-  search: string
-  onSearch: (text: string) => void
-}
-
-export function CollectTab({ header, navigation, search, onSearch }: CollectTabProps) {
+export function CollectTab() {
+  const [search, setSearch] = useState('')
   return (
     <PageFrame
-      header={header}
-      navigation={navigation}
+      header={null}
       top={
         <SearchField
           label="Cari nomor rumah atau nama"
           value={search}
-          onChange={onSearch}
+          onChange={setSearch}
           testId="collect-search"
         />
       }
-      testId="home"
     >
       {/* A collector who may not see the houses must still reach the menu and the other tab. */}
       <FaultBoundary>

@@ -1,6 +1,5 @@
 import OutboxIcon from '@mui/icons-material/OutboxOutlined'
 import Typography from '@mui/material/Typography'
-import type { ReactNode } from 'react'
 import { MainAction } from '../../../../page/bottom-areas'
 import { useAnswer } from '../../../../page/door'
 import { PageFrame } from '../../../../page/frame'
@@ -12,13 +11,12 @@ import { formatRupiah } from '../../../../shared/money'
 import { HandoverDialog } from './handover-dialog'
 
 /** How much of the group's cash the collector carries, and the way to give it to the treasurer. */
-export function DepositTab({ header, navigation }: { header: ReactNode; navigation: ReactNode }) {
+export function DepositTab() {
   const { holder, cash } = useAnswer('cashbook', 'ownCash')
   const amount = cash?.amountIdr ?? 0
   return (
     <PageFrame
-      header={header}
-      navigation={navigation}
+      header={null}
       bottom={
         <MainAction
           startIcon={<OutboxIcon />}

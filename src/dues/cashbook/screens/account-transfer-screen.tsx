@@ -1,0 +1,58 @@
+import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { useAction, useAnswer } from '../../../page/door'
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { showInfoSnackbar } from '../../../page/messages'
+import type { Close } from '../../../page/stack'
+import { ChoiceSection, placeOptions } from './choice-section'
+
+/** Money that changes its place, as cash that is paid into the bank. */
+export function AccountTransferScreen({ close }: { close: Close<void> }) {
+  const { accounts } = useAnswer('cashbook', 'moneyForm')
+  const [fromAccountId, setFrom] = useState<string | null>(null)
+  const [toAccountId, setTo] = useState<string | null>(null)
+  const [amount, setAmount] = useState(0)
+  const [note, setNote] = useState('')
+  const transfer = useAction('cashbook', 'transfer', { done: 'Uang dipindah', then: () => close() })
+  const save = () => {
+    if (!fromAccountId || !toAccountId) return showInfoSnackbar('Pilih akun asal dan tujuan')
+    transfer({ fromAccountId, toAccountId, amount, note })
+  }
+  return (
+    <PageFrame
+      title="Pindah akun kas"
+      testId="transfer-form"
+      bottom={
+        <MainAction startIcon={<BankIcon />} busy={transfer.busy} onClick={save} data-testid="transfer-save">
+          Pindahkan
+        </MainAction>
+      }
+    >
+      <ChoiceSection
+        title="Dari"
+        options={placeOptions(accounts)}
+        value={fromAccountId}
+        onChange={setFrom}
+        testId="transfer-from"
+      />
+      <ChoiceSection
+        title="Ke"
+        options={placeOptions(accounts, fromAccountId)}
+        value={toAccountId}
+        onChange={setTo}
+        testId="transfer-to"
+      />
+      <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="transfer-amount" />
+      <TextField
+        label="Catatan (boleh kosong)"
+        hint="mis. Setor tunai ke BRI"
+        value={note}
+        onChange={setNote}
+        testId="transfer-note"
+      />
+    </PageFrame>
+  )
+}

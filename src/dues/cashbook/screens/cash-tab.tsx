@@ -1,0 +1,165 @@
+import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
+import AddIcon from '@mui/icons-material/Add'
+import OpeningIcon from '@mui/icons-material/FlagOutlined'
+import ApprovalIcon from '@mui/icons-material/HowToRegOutlined'
+import RemoveIcon from '@mui/icons-material/Remove'
+import FundsIcon from '@mui/icons-material/SavingsOutlined'
+import MoveIcon from '@mui/icons-material/SwapHoriz'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import { type ComponentType, type ReactElement, type ReactNode, useState } from 'react'
+import { type Answer, useAnswer } from '../../../page/door'
+import { PageFrame } from '../../../page/frame'
+import { EmptyStateText } from '../../../page/rows/empty-state'
+import { FigureCard } from '../../../page/rows/figure-card'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { type Close, push } from '../../../page/stack'
+import { formatRupiah } from '../../../shared/money'
+import { AccountTransferScreen } from './account-transfer-screen'
+import { CashBookMonth } from './cash-book-month'
+import { ExpenseDetailScreen } from './expense-detail-screen'
+import { ExpenseFormScreen } from './expense-form-screen'
+import { FundMoveScreen } from './fund-move-screen'
+import { FundsAndAccountsScreen } from './funds-and-accounts-screen'
+import { OpeningBalancesScreen } from './opening-balances-screen'
+import { OtherIncomeScreen } from './other-income-screen'
+
+export type Cash = NonNullable<Answer<'cashbook', 'tab'>>
+
+interface CashTabProps {
+  /** The home's. */
+  header: ReactNode
+  navigation: ReactNode
+}
+
+/** The home's tab for the group's money: how much there is, what waits, and what happened in a month. */
+export function CashTab({ header, navigation }: CashTabProps) {
+  const [month, setMonth] = useState<string>()
+  const cash = useAnswer('cashbook', 'tab', month)
+  return (
+    <PageFrame header={header} navigation={navigation} testId="cash-tab">
+      {cash ? (
+        <>
+          <Balances {...cash.balances} />
+          {cash.waitingExpenses.length > 0 && <WaitingExpenses expenses={cash.waitingExpenses} />}
+          <MoneyButtons cash={cash} />
+          <Menu cash={cash} />
+          <CashBookMonth cash={cash} onMonth={setMonth} />
+        </>
+      ) : (
+        <EmptyStateText text="Kas hanya untuk Bendahara dan Ketua." />
+      )}
+    </PageFrame>
+  )
+}
+
+function Balances({ total, accounts, funds }: Cash['balances']) {
+  return (
+    <FigureCard label="Saldo kas" figure={formatRupiah(total)} testId="cash-total">
+      {accounts.map(({ id, name, balance }) => (
+        <BalanceRow key={id} label={name} balance={balance} testId={`cash-acct-${id}`} />
+      ))}
+      <Box component="h2" sx={{ typography: 'subtitle2', m: 0, mt: 1 }}>
+        Pos dana
+      </Box>
+      {funds.map(({ id, name, balance }) => (
+        <BalanceRow key={id} label={name} balance={balance} testId={`cash-fund-${id}`} />
+      ))}
+    </FigureCard>
+  )
+}
+
+const BalanceRow = ({ balance, ...row }: { label: string; balance: number; testId: string }) => (
+  <LabelValueRow {...row} value={formatRupiah(balance)} tone={balance < 0 ? 'error' : undefined} />
+)
+
+function WaitingExpenses({ expenses }: { expenses: Cash['waitingExpenses'] }) {
+  return (
+    <RowGroup data-testid="cash-waiting">
+      <ListRow
+        icon={<ApprovalIcon />}
+        iconTone="warning"
+        title={`${expenses.length} uang keluar menunggu persetujuan Ketua`}
+        titleTone="strong"
+      />
+      {expenses.map(({ id, number, purpose, note, amount }) => (
+        <ListRow
+          key={id}
+          title={note ? `${purpose}: ${note}` : purpose}
+          amount={formatRupiah(amount)}
+          onClick={() => push(() => <ExpenseDetailScreen expenseId={id} />)}
+          testId={`cash-waiting-${number}`}
+        />
+      ))}
+    </RowGroup>
+  )
+}
+
+interface CashEntry {
+  label: string
+  icon: ReactElement
+  testId: string
+  Screen: ComponentType<{ close: Close<void> }>
+  isFor?: (cash: Cash) => boolean
+}
+
+const open = (Screen: CashEntry['Screen']) => push<void>(close => <Screen close={close} />)
+
+const moneyForms: readonly CashEntry[] = [
+  { label: 'Uang keluar', icon: <RemoveIcon />, testId: 'cash-expense', Screen: ExpenseFormScreen },
+  {
+    label: 'Uang masuk lain',
+    icon: <AddIcon />,
+    testId: 'cash-income',
+    Screen: OtherIncomeScreen,
+    isFor: ({ canTakeMoney }) => canTakeMoney,
+  },
+  { label: 'Pindah pos dana', icon: <MoveIcon />, testId: 'cash-move', Screen: FundMoveScreen },
+  { label: 'Pindah akun kas', icon: <BankIcon />, testId: 'cash-transfer', Screen: AccountTransferScreen },
+]
+
+function MoneyButtons({ cash }: { cash: Cash }) {
+  if (!cash.canManageMoney) return null
+  return (
+    <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+      {moneyForms
+        .filter(({ isFor }) => !isFor || isFor(cash))
+        .map(({ label, icon, testId, Screen }, place) => (
+          <Button
+            key={testId}
+            variant={place === 0 ? 'contained' : 'outlined'}
+            startIcon={icon}
+            onClick={() => open(Screen)}
+            data-testid={testId}
+            sx={{ px: 1, lineHeight: 1.25, '& .MuiButton-startIcon': { mr: 0.75 } }}
+          >
+            {label}
+          </Button>
+        ))}
+    </Box>
+  )
+}
+
+/** The pages behind the tab, in their order. Other features of the cash book add theirs. */
+const menu: readonly CashEntry[] = [
+  { label: 'Pos dana & akun kas', icon: <FundsIcon />, testId: 'cash-funds', Screen: FundsAndAccountsScreen },
+  {
+    label: 'Saldo awal',
+    icon: <OpeningIcon />,
+    testId: 'cash-opening',
+    Screen: OpeningBalancesScreen,
+    isFor: ({ canSetOpening }) => canSetOpening,
+  },
+]
+
+const Menu = ({ cash }: { cash: Cash }) => (
+  <RowGroup>
+    {menu
+      .filter(({ isFor }) => !isFor || isFor(cash))
+      .map(({ label, icon, testId, Screen }) => (
+        <ListRow key={testId} icon={icon} title={label} onClick={() => open(Screen)} testId={testId} />
+      ))}
+  </RowGroup>
+)

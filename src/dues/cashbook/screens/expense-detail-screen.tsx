@@ -1,0 +1,106 @@
+import CheckIcon from '@mui/icons-material/CheckCircleOutlined'
+import NoteIcon from '@mui/icons-material/EditNoteOutlined'
+import DateIcon from '@mui/icons-material/EventOutlined'
+import ApprovalIcon from '@mui/icons-material/HowToRegOutlined'
+import PersonIcon from '@mui/icons-material/PersonOutlined'
+import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
+import FundIcon from '@mui/icons-material/SavingsOutlined'
+import UndoIcon from '@mui/icons-material/Undo'
+import Button from '@mui/material/Button'
+import { MainAction } from '../../../page/bottom-areas'
+import { askReason } from '../../../page/dialogs'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { PageFrame } from '../../../page/frame'
+import { ListRow } from '../../../page/rows/list-row'
+import { PagePhoto } from '../../../page/rows/photo'
+import { RowGroup } from '../../../page/rows/row-group'
+import { formatDateLong } from '../../../shared/dates'
+import { formatRupiah } from '../../../shared/money'
+import { askChairForExpense } from './expense-approval'
+
+type Expense = Answer<'cashbook', 'expense'>
+
+/** One expense as it stands in the book, with the chair's approval and the way to take it back. */
+export function ExpenseDetailScreen({ expenseId }: { expenseId: string }) {
+  const expense = useAnswer('cashbook', 'expense', expenseId)
+  return (
+    <PageFrame
+      title={expense.number}
+      testId="expense-detail"
+      bottom={expense.canApprove && <ApproveButton expense={expense} />}
+    >
+      <RowGroup>
+        <ListRow
+          title={expense.purpose}
+          titleTone="strong"
+          detail={expense.note ?? undefined}
+          wholeDetail
+          amount={formatRupiah(expense.amount)}
+        />
+        <ListRow icon={<DateIcon />} title={formatDateLong(expense.date)} />
+        <ListRow icon={<FundIcon />} title={`${expense.fundName} · dari ${expense.accountName}`} />
+        {expense.payee && <ListRow icon={<PersonIcon />} title={`Dibayar ke ${expense.payee}`} />}
+        {expense.userName && <ListRow icon={<NoteIcon />} title={`Dicatat ${expense.userName}`} />}
+        <ListRow
+          icon={expense.needsApproval ? <ApprovalIcon /> : <CheckIcon />}
+          {...approvalState(expense)}
+          testId="expense-state"
+        />
+        {expense.noReceiptReason && (
+          <ListRow icon={<ReceiptIcon />} title={`Nota tidak ada: ${expense.noReceiptReason}`} />
+        )}
+      </RowGroup>
+      {expense.photos.map(path => (
+        <PagePhoto key={path} photo={path} label="Foto nota" testId="expense-photo" />
+      ))}
+      {expense.canCancel && <CancelButton expenseId={expenseId} />}
+    </PageFrame>
+  )
+}
+
+function approvalState({ voided, waits, needsApproval, approvedName }: Expense) {
+  if (voided) return { title: 'Dibatalkan', iconTone: 'error' } as const
+  if (waits) return { title: 'Menunggu persetujuan Ketua', iconTone: 'warning' } as const
+  const title = needsApproval ? `Disetujui ${approvedName}` : 'Tidak perlu persetujuan'
+  return { title, iconTone: 'success' } as const
+}
+
+function ApproveButton({ expense }: { expense: Expense }) {
+  const approve = useAction('cashbook', 'approveExpense', { done: 'Disetujui' })
+  const askAndApprove = async () => {
+    const credentials = expense.asksChairPin ? await askChairForExpense(expense) : undefined
+    if (credentials || !expense.asksChairPin) await approve(expense.id, credentials)
+  }
+  return (
+    <MainAction
+      startIcon={<ApprovalIcon />}
+      busy={approve.busy}
+      onClick={askAndApprove}
+      data-testid="expense-approve"
+    >
+      Setujui (Ketua)
+    </MainAction>
+  )
+}
+
+function CancelButton({ expenseId }: { expenseId: string }) {
+  const cancel = useAction('cashbook', 'cancelExpense', { done: 'Uang keluar dibatalkan' })
+  const askAndCancel = async () => {
+    const reason = await askReason('Batalkan uang keluar ini?', 'Batalkan', {
+      body: 'Uang kembali ke akun kas dan pos dananya. Catatan tetap ada sebagai koreksi.',
+    })
+    if (reason !== undefined) await cancel(expenseId, reason)
+  }
+  return (
+    <Button
+      variant="outlined"
+      color="error"
+      startIcon={<UndoIcon />}
+      loading={cancel.busy}
+      onClick={askAndCancel}
+      data-testid="expense-cancel"
+    >
+      Batalkan (koreksi)
+    </Button>
+  )
+}

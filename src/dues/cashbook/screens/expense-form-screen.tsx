@@ -1,0 +1,122 @@
+import { useState } from 'react'
+import type { ApprovalCredentials } from '../../../access/approvals'
+import { MainAction } from '../../../page/bottom-areas'
+import { ask, useAction, useAnswer } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { showInfoSnackbar } from '../../../page/messages'
+import { NoticeCard } from '../../../page/rows/notice-card'
+import type { PhotoBytes } from '../../../page/rows/photo-url'
+import type { Close } from '../../../page/stack'
+import type { ExpenseCategory } from '../../../shared/labels/cashbook'
+import { formatRupiah } from '../../../shared/money'
+import type { ExpenseFacts } from '../expense-rules'
+import { ChoiceSection, placeOptions } from './choice-section'
+import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
+import { ReceiptFields } from './receipt-fields'
+
+/** Money that went out of the group's cash: what for, from which fund, and its receipt. */
+export function ExpenseFormScreen({ close }: { close: Close<void> }) {
+  const choices = useAnswer('cashbook', 'moneyForm')
+  const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
+  const [form, setForm] = useState({
+    amount: 0,
+    category: null as ExpenseCategory | null,
+    otherPurpose: '',
+    fundId: choices.generalFundId,
+    accountId: accounts[0]?.id ?? null,
+    payee: '',
+    note: '',
+    photo: undefined as PhotoBytes | undefined,
+    hasNoReceipt: false,
+    noReceiptReason: '',
+  })
+  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes })
+  const field = <Name extends keyof typeof form>(name: Name) => ({
+    value: form[name],
+    onChange: (value: (typeof form)[Name]) => change({ [name]: value }),
+    testId: `expense-${name}`,
+  })
+
+  const purpose =
+    (form.category === 'LAIN' && form.otherPurpose.trim()) ||
+    expenseCategories.find(({ code }) => code === form.category)?.label
+  const photo = form.hasNoReceipt ? undefined : form.photo
+  const noReceiptReason = form.hasNoReceipt ? form.noReceiptReason : undefined
+  const fundId = form.fundId ?? ''
+  const facts = { amount: form.amount, fundId, hasPhoto: photo !== undefined, noReceiptReason }
+
+  const record = useAction('cashbook', 'recordExpense', { done: 'Uang keluar tercatat', then: () => close() })
+  const save = useTask(async () => {
+    if (!purpose) return showInfoSnackbar('Pilih untuk apa uangnya')
+    const check = await ask('cashbook', 'checkExpense', facts)
+    if (check.message) return showInfoSnackbar(check.message)
+    let credentials: ApprovalCredentials | undefined
+    if (check.needsApproval && !choices.isChair) {
+      const choice = await askExpenseApprovalChoice(check, choices.approvalAtIdr)
+      if (choice === 'PIN') credentials = await askChairForExpense({ amount: form.amount, purpose })
+      if (choice !== 'LATER' && !credentials) return
+    }
+    const { amount, payee, note } = form
+    const accountId = form.accountId ?? ''
+    await record({ amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason }, credentials)
+  })
+
+  return (
+    <PageFrame
+      title="Uang keluar"
+      testId="expense-form"
+      bottom={
+        <MainAction busy={save.busy} onClick={() => save()} data-testid="expense-save">
+          Simpan
+        </MainAction>
+      }
+    >
+      <RupiahAmountField {...field('amount')} label="Jumlah" />
+      <ChoiceSection
+        {...field('category')}
+        title="Untuk apa"
+        options={expenseCategories.map(({ code, label }) => ({ value: code, label }))}
+      />
+      {form.category === 'LAIN' && (
+        <TextField {...field('otherPurpose')} label="Tulis untuk apa" maxLength={40} />
+      )}
+      <ChoiceSection {...field('fundId')} title="Dari pos dana" options={placeOptions(funds)} />
+      <ChoiceSection {...field('accountId')} title="Dibayar dari" options={placeOptions(accounts)} />
+      <TextField
+        {...field('payee')}
+        label="Dibayar ke (boleh kosong)"
+        hint="mis. Pak Darto"
+        capitalize="words"
+        maxLength={60}
+      />
+      <TextField
+        {...field('note')}
+        label="Catatan (boleh kosong)"
+        hint="mis. Gaji satpam November"
+        maxLength={120}
+      />
+      <ReceiptFields value={form} onChange={change} isRequired={form.amount >= receiptPhotoAtIdr} />
+      <ExpenseHint facts={facts} />
+    </PageFrame>
+  )
+}
+
+/** What the expense brings with it, told before it is saved. */
+function ExpenseHint({ facts }: { facts: ExpenseFacts }) {
+  const { message, borrow, generalGoesMinus, needsApproval } = useAnswer('cashbook', 'checkExpense', facts)
+  if (message || !(generalGoesMinus || needsApproval)) return null
+  return (
+    <NoticeCard tone="warning" testId="expense-hint">
+      {[
+        borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari Kas umum.`,
+        generalGoesMinus && 'Saldo Kas umum jadi minus.',
+        needsApproval && 'Perlu persetujuan Ketua.',
+      ]
+        .filter(Boolean)
+        .join(' ')}
+    </NoticeCard>
+  )
+}

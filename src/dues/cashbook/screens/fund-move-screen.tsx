@@ -1,0 +1,92 @@
+import MoveIcon from '@mui/icons-material/SwapHoriz'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { askKetuaApproval } from '../../../page/approval'
+import { MainAction } from '../../../page/bottom-areas'
+import { useAction, useAnswer } from '../../../page/door'
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { TextField } from '../../../page/fields/text-field'
+import { PageFrame } from '../../../page/frame'
+import { showInfoSnackbar } from '../../../page/messages'
+import type { Close } from '../../../page/stack'
+import { tabularFigures } from '../../../page/theme'
+import { AppError } from '../../../shared/errors'
+import { formatRupiah } from '../../../shared/money'
+import { ChoiceSection, placeOptions } from './choice-section'
+
+/** Gives a part of one fund to another; the money itself stays where it is. */
+export function FundMoveScreen({ close }: { close: Close<void> }) {
+  const { funds } = useAnswer('cashbook', 'moneyForm')
+  const [fromId, setFrom] = useState<string | null>(null)
+  const [toId, setTo] = useState<string | null>(null)
+  const [amount, setAmount] = useState(0)
+  const [reason, setReason] = useState('')
+
+  const input = { fromId: fromId ?? '', toId: toId ?? '', amount, reason }
+  const outcome = { done: 'Pos dana dipindah', then: () => close() }
+  const moveWithConsent = useAction('cashbook', 'moveFunds', outcome)
+  const askChair = async () => {
+    const credentials = await askKetuaApproval(
+      `Saldo pos dana asal tidak cukup. Ketua menyetujui pindah ${formatRupiah(amount)}.`,
+    )
+    if (credentials) await moveWithConsent({ ...input, credentials })
+  }
+  const move = useAction('cashbook', 'moveFunds', {
+    ...outcome,
+    failed: error => {
+      const needsChair = error instanceof AppError && error.code === 'APPROVAL_REQUIRED'
+      if (needsChair) askChair()
+      return needsChair
+    },
+  })
+  const save = () => (fromId && toId ? move(input) : showInfoSnackbar('Pilih pos dana asal dan tujuan'))
+
+  const source = funds.find(({ id }) => id === fromId)
+  return (
+    <PageFrame
+      title="Pindah pos dana"
+      testId="move-form"
+      bottom={
+        <MainAction
+          startIcon={<MoveIcon />}
+          busy={move.busy || moveWithConsent.busy}
+          onClick={save}
+          data-testid="move-save"
+        >
+          Pindahkan
+        </MainAction>
+      }
+    >
+      <ChoiceSection
+        title="Dari"
+        options={placeOptions(funds)}
+        value={fromId}
+        onChange={setFrom}
+        testId="move-from"
+      />
+      {source && (
+        <Typography sx={tabularFigures} data-testid="move-balance">
+          Saldo {formatRupiah(source.balance)}
+        </Typography>
+      )}
+      <ChoiceSection
+        title="Ke"
+        options={placeOptions(funds, fromId)}
+        value={toId}
+        onChange={setTo}
+        testId="move-to"
+      />
+      <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="move-amount" />
+      <TextField
+        label="Alasan"
+        hint="mis. Tambahan santunan duka"
+        value={reason}
+        onChange={setReason}
+        testId="move-reason"
+      />
+      <Typography variant="body2" color="textSecondary">
+        Uang tidak pindah tempat. Hanya bagiannya yang berubah, dan alasannya tampil di laporan.
+      </Typography>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,79 @@
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { MainAction } from '../../../page/bottom-areas'
+import { useAction, useAnswer } from '../../../page/door'
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { PageFrame } from '../../../page/frame'
+import { SectionHeader } from '../../../page/rows/section-header'
+import type { Close } from '../../../page/stack'
+import { tabularFigures } from '../../../page/theme'
+import { formatRupiah } from '../../../shared/money'
+
+type Amounts = Readonly<Record<string, number>>
+
+/** What the group holds before its first day with the program, and for what. */
+export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
+  const before = useAnswer('cashbook', 'openingBalances')
+  const [accounts, setAccounts] = useState(() => amountsById(before.accounts))
+  const [funds, setFunds] = useState(() => amountsById(before.funds))
+  const save = useAction('cashbook', 'saveOpeningBalances', {
+    done: 'Saldo awal disimpan',
+    then: () => close(),
+  })
+  const onAccounts = sumOf(accounts)
+  const inFunds = sumOf(funds)
+  const isEven = onAccounts === inFunds
+  return (
+    <PageFrame
+      title="Saldo awal"
+      testId="opening-balances"
+      bottom={
+        <>
+          <Typography color={isEven ? undefined : 'error'} sx={tabularFigures} data-testid="open-check">
+            {isEven
+              ? `Jumlah sama: ${formatRupiah(onAccounts)}`
+              : `Akun kas ${formatRupiah(onAccounts)}, pos dana ${formatRupiah(inFunds)}. Samakan dulu.`}
+          </Typography>
+          <MainAction
+            busy={save.busy}
+            disabled={!isEven}
+            onClick={() => save(accounts, funds)}
+            data-testid="open-save"
+          >
+            Simpan saldo awal
+          </MainAction>
+        </>
+      }
+    >
+      <Typography color="textSecondary">
+        Isi uang kelompok sebelum memakai aplikasi: di tangan Bendahara, di rekening, dan bagiannya per pos
+        dana. Jumlah keduanya harus sama.
+      </Typography>
+      <SectionHeader title="Akun kas" />
+      {before.accounts.map(({ id, name }) => (
+        <RupiahAmountField
+          key={id}
+          label={name}
+          value={accounts[id] ?? 0}
+          onChange={amount => setAccounts({ ...accounts, [id]: amount })}
+          testId={`open-acct-${id}`}
+        />
+      ))}
+      <SectionHeader title="Pos dana" />
+      {before.funds.map(({ id, name }) => (
+        <RupiahAmountField
+          key={id}
+          label={name}
+          value={funds[id] ?? 0}
+          onChange={amount => setFunds({ ...funds, [id]: amount })}
+          testId={`open-fund-${id}`}
+        />
+      ))}
+    </PageFrame>
+  )
+}
+
+const amountsById = (places: readonly { id: string; amount: number }[]): Amounts =>
+  Object.fromEntries(places.map(({ id, amount }) => [id, amount]))
+
+const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)

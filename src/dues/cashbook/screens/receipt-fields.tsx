@@ -1,0 +1,86 @@
+import CameraIcon from '@mui/icons-material/PhotoCameraOutlined'
+import GalleryIcon from '@mui/icons-material/PhotoLibraryOutlined'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useTask } from '../../../page/feedback'
+import { SwitchRow } from '../../../page/fields/choice-rows'
+import { TextField } from '../../../page/fields/text-field'
+import { PhotoThumbnail } from '../../../page/rows/photo'
+import type { PhotoBytes } from '../../../page/rows/photo-url'
+import { takePhoto } from '../../../page/rows/pick-photo'
+import { SectionHeader } from '../../../page/rows/section-header'
+import type { PhotoSource } from '../../../page/sheets'
+
+interface Receipt {
+  photo: PhotoBytes | undefined
+  hasNoReceipt: boolean
+  noReceiptReason: string
+}
+
+interface ReceiptFieldsProps {
+  value: Receipt
+  onChange: (changes: Partial<Receipt>) => void
+  /** The expense can't do without a photo, or a reason why there is none. */
+  isRequired: boolean
+}
+
+/** The photo of an expense's receipt, or why there is none. */
+export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProps) {
+  const { photo, hasNoReceipt, noReceiptReason } = value
+  const take = useTask(async (source: PhotoSource) => {
+    const picked = await takePhoto(source, { maxWidth: 1600, quality: 0.8 })
+    if (picked) onChange({ photo: picked.bytes, hasNoReceipt: false })
+  })
+  return (
+    <>
+      <SectionHeader title={isRequired ? 'Foto nota (wajib)' : 'Foto nota'} />
+      {photo && (
+        <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, opacity: hasNoReceipt ? 0.5 : 1 }}>
+          <PhotoThumbnail photo={photo} label="Foto nota" size={64} opens testId="expense-photo" />
+          <Typography variant="body2" color="textSecondary">
+            {hasNoReceipt
+              ? 'Foto ini tidak dipakai selama "Nota tidak ada" menyala.'
+              : 'Foto nota tersimpan di HP ini dan tampil di laporan.'}
+          </Typography>
+        </Box>
+      )}
+      <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+        <Button
+          variant="outlined"
+          startIcon={<CameraIcon />}
+          onClick={() => take('CAMERA')}
+          disabled={take.busy}
+          data-testid="expense-camera"
+        >
+          Foto nota
+        </Button>
+        <Button
+          variant="outlined"
+          startIcon={<GalleryIcon />}
+          onClick={() => take('GALLERY')}
+          disabled={take.busy}
+          data-testid="expense-gallery"
+        >
+          Dari galeri
+        </Button>
+      </Box>
+      <SwitchRow
+        label="Nota tidak ada"
+        detail="Tulis alasannya, tampil di laporan"
+        value={hasNoReceipt}
+        onChange={on => onChange({ hasNoReceipt: on })}
+        testId="expense-no-receipt"
+      />
+      {hasNoReceipt && (
+        <TextField
+          label="Alasan nota tidak ada"
+          value={noReceiptReason}
+          onChange={text => onChange({ noReceiptReason: text })}
+          maxLength={120}
+          testId="expense-no-receipt-reason"
+        />
+      )}
+    </>
+  )
+}

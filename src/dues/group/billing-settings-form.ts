@@ -1,0 +1,25 @@
+import { type CashMode, cashModeOf, changeCashMode } from '../../cash/cash-mode'
+import { inTransaction } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import { businessName } from '../../setup/business-profile'
+import { type DuesBillingSettings, saveDuesBillingSettings } from './billing-settings'
+import { loadDuesSettings } from './settings'
+
+export type BillingSettingsForm = Omit<DuesBillingSettings, 'autoCash'> & { cashMode: CashMode }
+
+export function loadBillingSettings({ db }: ServiceContext) {
+  const { shortName = '', greeting, reminderSteps, useCreditAuto, collectorQris } = loadDuesSettings(db)
+  const form = { shortName, greeting, reminderSteps, useCreditAuto, collectorQris, cashMode: cashModeOf(db) }
+  return { form, businessName: businessName(db) }
+}
+
+/** All of the page or nothing: a refused change of the cash mode leaves the rest as it was, too. */
+export function saveBillingSettingsForm(
+  context: ServiceContext,
+  { cashMode, ...settings }: BillingSettingsForm,
+): void {
+  inTransaction(context.db, () => {
+    if (cashMode !== cashModeOf(context.db)) changeCashMode(context, cashMode)
+    saveDuesBillingSettings(context, settings)
+  })
+}

@@ -1,0 +1,28 @@
+import { styled } from '@mui/material/styles'
+import type { ReactElement } from 'react'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+
+interface NewsCardProps {
+  icon: ReactElement
+  title: string
+  detail?: string
+  /** Stands out from the others: somebody waits for it. */
+  urgent?: boolean
+  onClick: () => void
+  testId: string
+}
+
+/** One thing on the home that wants to be looked at. */
+export const NewsCard = ({ urgent, ...row }: NewsCardProps) => (
+  <Area data-urgent={urgent}>
+    <ListRow {...row} titleTone="strong" wholeDetail />
+  </Area>
+)
+
+const Area = styled(RowGroup)(({ theme }) => ({
+  '&[data-urgent=true]': {
+    borderColor: 'transparent',
+    backgroundColor: theme.vars!.palette.primary.container,
+  },
+}))

@@ -1,0 +1,27 @@
+import { editionConfig } from '../../core/config'
+import type { ServiceContext } from '../../core/service-context'
+import { hasPermission } from '../../core/service-context'
+import { listFeeCatalog } from '../members/fees'
+import { currentGroupKind } from './group-kind'
+import { homeTitle } from './group-name'
+import { loadDuesSettings, todayKeyInZone } from './settings'
+
+/** What the set-up offers this group. */
+export function loadSetupForm(context: ServiceContext) {
+  const { db } = context
+  const kind = currentGroupKind(db)
+  const templates = editionConfig.feeTemplates[kind]
+  // A fee that the group has is changed on its own page: the template would take it back to its first prices.
+  const used = new Set(listFeeCatalog(db).map(({ code }) => code))
+  const [firstClass] = editionConfig.defaultClasses[kind]
+  return {
+    kind,
+    groupName: homeTitle(db),
+    takesFees: templates.length > 0,
+    firstClass: { code: firstClass.code, name: firstClass.name },
+    templates: templates.filter(({ code }) => !used.has(code)),
+    currentMonth: todayKeyInZone(db).slice(0, 7),
+    dueDay: loadDuesSettings(db).dueDay,
+    maySetPayments: hasPermission(context, 'settings.manage'),
+  }
+}

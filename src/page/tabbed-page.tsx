@@ -1,0 +1,63 @@
+import BottomNavigation from '@mui/material/BottomNavigation'
+import BottomNavigationAction from '@mui/material/BottomNavigationAction'
+import Box from '@mui/material/Box'
+import { Activity, type ReactElement, type ReactNode, useState } from 'react'
+import { NavigationArea } from './bottom-areas'
+import { useChoice } from './fields/choice'
+
+export interface PageTab {
+  key: string
+  label: string
+  icon: ReactElement
+  /** A `<PageFrame header={null}>`. */
+  page: ReactNode
+}
+
+interface TabbedPageProps {
+  /** Stands above all tabs. */
+  header: ReactNode
+  tabs: readonly PageTab[]
+  /** The key of the open one. */
+  value: string
+  onChange: (key: string) => void
+  testId?: string
+}
+
+/** Several pages below one header. Each keeps its place, and what was typed on it, while another one is open. */
+export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPageProps) {
+  const [chosen, choose] = useChoice(value, onChange)
+  const [visited, setVisited] = useState([value])
+  if (!visited.includes(value)) setVisited([...visited, value])
+  return (
+    <Box data-testid={testId} sx={{ height: '100%', display: 'flex', flexDirection: 'column' }}>
+      {header}
+      <Box sx={{ flex: 1, minHeight: 0 }}>
+        {tabs
+          .filter(({ key }) => visited.includes(key))
+          .map(({ key, page }) => (
+            <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
+              {page}
+            </Activity>
+          ))}
+      </Box>
+      <NavigationArea>
+        <BottomNavigation
+          showLabels
+          value={chosen}
+          onChange={(_, key) => choose(key)}
+          data-testid={testId && `${testId}-nav`}
+        >
+          {tabs.map(({ key, label, icon }) => (
+            <BottomNavigationAction
+              key={key}
+              value={key}
+              label={label}
+              icon={icon}
+              data-testid={`nav-${key}`}
+            />
+          ))}
+        </BottomNavigation>
+      </NavigationArea>
+    </Box>
+  )
+}
