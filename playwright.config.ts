@@ -17,7 +17,7 @@ export default defineConfig({
     launchOptions: { executablePath: findBrowser() },
   },
   webServer: {
-    command: `npx vite build --outDir node_modules/.e2e --emptyOutDir --logLevel error && npx vite preview --outDir node_modules/.e2e --port ${port} --strictPort --bypass-lock`,
+    command: `npx vite build --outDir node_modules/.e2e --emptyOutDir --logLevel error --bypass-lock && npx vite preview --outDir node_modules/.e2e --port ${port} --strictPort --bypass-lock`,
     port,
     timeout: 120_000,
   },

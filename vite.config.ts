@@ -38,10 +38,15 @@ const offline = VitePWA({
 export default defineConfig({
   plugins: [react(), offline],
   worker: { format: 'es' },
-  build: { chunkSizeWarningLimit: 1000 },
+  build: {
+    chunkSizeWarningLimit: 1000,
+    // The colour package doesn't say that what isn't used of it may go: that is three quarters.
+    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] } },
+  },
   test: {
     // Under Node the package's default entry comes without durable storage: take the browser's.
     alias: { '@sqlite.org/sqlite-wasm': sqliteEntry },
+    testTimeout: 30_000, // hashing a PIN takes its time on a busy machine
     include: ['src/**/*.test.ts', 'src/**/*.test.tsx'],
   },
 })

@@ -41,6 +41,8 @@ interface AskTextOptions {
   /** Fewer letters, blanks at both ends left out, are not taken. */
   min?: number
   max?: number
+  /** Marks a step that takes something away. */
+  destructive?: boolean
   fieldTestId?: string
   confirmTestId?: string
 }
@@ -75,6 +77,7 @@ function AskTextDialog({ title, confirmLabel, body, min = 0, max, close, ...fiel
       title={title}
       confirmLabel={confirmLabel}
       confirmTestId={field.confirmTestId ?? 'bill-ask-ok'}
+      destructive={field.destructive}
       onConfirm={() => (tooShort ? setRefused(true) : close(text))}
       onCancel={close}
     >

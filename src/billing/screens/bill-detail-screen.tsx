@@ -5,10 +5,12 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useOwnPinCheck } from '../../access/screens/own-pin-check'
+import { BillHouseTile } from '../../dues/members/screens/bill-house-tile'
 import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { PageFrame } from '../../page/frame'
 import { NoticeCard } from '../../page/rows/notice-card'
+import { RowGroup } from '../../page/rows/row-group'
 import { push } from '../../page/stack'
 import { formatDayMonthShort } from '../../shared/dates'
 import { isOpenBillStatus, isPreIssueBillStatus } from '../../shared/labels/billing'
@@ -38,6 +40,9 @@ export function BillDetailScreen({ invoiceId }: { invoiceId: string }) {
         </NoticeCard>
       )}
       {bill.warnings.length > 0 && <Warnings {...detail} />}
+      <RowGroup>
+        <BillHouseTile invoiceId={bill.id} />
+      </RowGroup>
       <BillLines {...detail} />
       <Sending bill={bill} />
       {detail.canWaiveLateFee && <LateFeeWaiver invoiceId={bill.id} lateFee={detail.lateFee} />}

@@ -42,7 +42,7 @@ function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
   const { id, label, amount, canRemove } = line
   const removeLine = useAction('billing', 'removeLine', { done: 'Baris dihapus' })
   const remove = async () => {
-    const reason = await askReason(`Hapus baris "${label}"?`, 'Hapus', { min: 0 })
+    const reason = await askReason(`Hapus baris "${label}"?`, 'Hapus', { min: 0, destructive: true })
     if (reason !== undefined) await removeLine(id, reason)
   }
   return (

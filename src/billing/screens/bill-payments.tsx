@@ -100,7 +100,7 @@ function PaymentBlock({ payment, onCancel }: { payment: ShownPayment; onCancel?:
         <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 1 }}>
           <PaymentReceiptButtons paymentId={id} number={number} />
           {onCancel && (
-            <Button color="error" onClick={onCancel} data-testid={`bill-void-${number}`}>
+            <Button variant="outlined" color="error" onClick={onCancel} data-testid={`bill-void-${number}`}>
               Batalkan
             </Button>
           )}

@@ -5,7 +5,7 @@ import SendIcon from '@mui/icons-material/Send'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { confirmDialog } from '../../page/dialogs'
 import { type Answer, useAction, useAnswer } from '../../page/door'
 import { ChoiceChipRow } from '../../page/fields/choice-chips'
@@ -24,16 +24,10 @@ import { ReceivePaymentScreen } from './receive-payment-screen'
 import { UnpaidRemindersScreen } from './unpaid-reminders-screen'
 import { WaSendQueueScreen } from './wa-send-queue-screen'
 
-interface BillsOfMonthScreenProps {
-  /** The home's. */
-  header: ReactNode
-  navigation: ReactNode
-}
-
 type Filter = BillStatus | 'ALL'
 
 /** The home's tab for bills: how a month stands, and what is to be done with its bills. */
-export function BillsOfMonthScreen({ header, navigation }: BillsOfMonthScreenProps) {
+export function BillsOfMonthScreen() {
   const [chosenMonth, chooseMonth] = useState<string>()
   const [filter, setFilter] = useState<Filter>('ALL')
   const { month, months, bills, billed, paid, words, ...rights } = useAnswer(
@@ -47,7 +41,7 @@ export function BillsOfMonthScreen({ header, navigation }: BillsOfMonthScreenPro
     setFilter('ALL')
   }
   return (
-    <PageFrame header={header} navigation={navigation} testId="bills-month">
+    <PageFrame header={null} testId="bills-month">
       <SelectField
         label="Bulan"
         options={months.map(value => ({ value, label: `Tagihan ${formatPeriodLabel(value)}` }))}

@@ -13,6 +13,7 @@ export function usePaymentCancelling() {
     if (method === 'CASH' && !(await promptOpenShiftBeforePayment())) return
     const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
       body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
+      destructive: true,
     })
     if (reason === undefined || !(await confirmOwnPin('PIN untuk membatalkan pembayaran'))) return
     await cancelPayment(id, reason)

@@ -79,11 +79,10 @@ const netOfAccount = (db: AppDatabase, id: string): number =>
     [id],
   )!.net
 
-const ownFund = '(SELECT id FROM vivov_funds WHERE location_id = ?)'
+const ownFund = '(SELECT id FROM vivov_funds WHERE location_id = ?1)'
 
-const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[] => {
-  const location = requireStoreLocationId(db)
-  return queryAll(
+const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[] =>
+  queryAll(
     db,
     `SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links
      WHERE deleted_at IS NULL AND fund_id IN ${ownFund} AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)
@@ -92,23 +91,21 @@ const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[]
      WHERE deleted_at IS NULL AND (from_fund_id IN ${ownFund} OR to_fund_id IN ${ownFund})
      UNION ALL SELECT from_fund_id, -amount_idr FROM vivov_fund_moves
      WHERE deleted_at IS NULL AND (from_fund_id IN ${ownFund} OR to_fund_id IN ${ownFund})`,
-    Array(5).fill(location),
+    [requireStoreLocationId(db)],
   )
-}
 
 /** Both sides of a transfer are among them: on the funds they cancel out. */
 const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {
-  const location = requireStoreLocationId(db)
+  const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
   const hasShares = (column: string, id: string) =>
     `EXISTS (SELECT 1 FROM vivov_cash_links l WHERE l.${column} = ${id} AND l.deleted_at IS NULL
        AND (l.amount_idr > 0) = (t.direction = 'IN') AND l.fund_id IN ${ownFund})`
-  const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
   return queryAll<AccountMovement>(
     db,
     `SELECT ${movementColumns}
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
      WHERE NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')}
        AND NOT ${hasShares('expense_id', 't.ref_id')}`,
-    [location, location],
+    [requireStoreLocationId(db)],
   ).filter(({ accountId }) => accounts.has(accountId))
 }

@@ -5,8 +5,9 @@ import { useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
-import { showInfoSnackbar } from '../../../page/messages'
+import { showErrorSnackbar } from '../../../page/messages'
 import type { Close } from '../../../page/stack'
+import { newInvalidError } from '../../../shared/errors'
 import { ChoiceSection, placeOptions } from './choice-section'
 
 /** Money that changes its place, as cash that is paid into the bank. */
@@ -18,7 +19,8 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
   const [note, setNote] = useState('')
   const transfer = useAction('cashbook', 'transfer', { done: 'Uang dipindah', then: () => close() })
   const save = () => {
-    if (!fromAccountId || !toAccountId) return showInfoSnackbar('Pilih akun asal dan tujuan')
+    if (!fromAccountId || !toAccountId)
+      return showErrorSnackbar(newInvalidError('Pilih akun asal dan tujuan'))
     transfer({ fromAccountId, toAccountId, amount, note })
   }
   return (

@@ -1,3 +1,4 @@
+import VoidedIcon from '@mui/icons-material/BlockOutlined'
 import CheckIcon from '@mui/icons-material/CheckCircleOutlined'
 import NoteIcon from '@mui/icons-material/EditNoteOutlined'
 import DateIcon from '@mui/icons-material/EventOutlined'
@@ -41,11 +42,7 @@ export function ExpenseDetailScreen({ expenseId }: { expenseId: string }) {
         <ListRow icon={<FundIcon />} title={`${expense.fundName} · dari ${expense.accountName}`} />
         {expense.payee && <ListRow icon={<PersonIcon />} title={`Dibayar ke ${expense.payee}`} />}
         {expense.userName && <ListRow icon={<NoteIcon />} title={`Dicatat ${expense.userName}`} />}
-        <ListRow
-          icon={expense.needsApproval ? <ApprovalIcon /> : <CheckIcon />}
-          {...approvalState(expense)}
-          testId="expense-state"
-        />
+        <ListRow {...approvalState(expense)} testId="expense-state" />
         {expense.noReceiptReason && (
           <ListRow icon={<ReceiptIcon />} title={`Nota tidak ada: ${expense.noReceiptReason}`} />
         )}
@@ -59,10 +56,12 @@ export function ExpenseDetailScreen({ expenseId }: { expenseId: string }) {
 }
 
 function approvalState({ voided, waits, needsApproval, approvedName }: Expense) {
-  if (voided) return { title: 'Dibatalkan', iconTone: 'error' } as const
-  if (waits) return { title: 'Menunggu persetujuan Ketua', iconTone: 'warning' } as const
-  const title = needsApproval ? `Disetujui ${approvedName}` : 'Tidak perlu persetujuan'
-  return { title, iconTone: 'success' } as const
+  if (voided) return { title: 'Dibatalkan', icon: <VoidedIcon />, iconTone: 'error' } as const
+  if (waits)
+    return { title: 'Menunggu persetujuan Ketua', icon: <ApprovalIcon />, iconTone: 'warning' } as const
+  return needsApproval
+    ? ({ title: `Disetujui ${approvedName}`, icon: <ApprovalIcon />, iconTone: 'success' } as const)
+    : { title: 'Tidak perlu persetujuan', icon: <CheckIcon /> }
 }
 
 function ApproveButton({ expense }: { expense: Expense }) {

@@ -6,10 +6,10 @@ import { useTask } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
-import { showInfoSnackbar } from '../../../page/messages'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import type { PhotoBytes } from '../../../page/rows/photo-url'
 import type { Close } from '../../../page/stack'
+import { newInvalidError } from '../../../shared/errors'
 import type { ExpenseCategory } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseFacts } from '../expense-rules'
@@ -50,9 +50,9 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
 
   const record = useAction('cashbook', 'recordExpense', { done: 'Uang keluar tercatat', then: () => close() })
   const save = useTask(async () => {
-    if (!purpose) return showInfoSnackbar('Pilih untuk apa uangnya')
+    if (!purpose) throw newInvalidError('Pilih untuk apa uangnya')
     const check = await ask('cashbook', 'checkExpense', facts)
-    if (check.message) return showInfoSnackbar(check.message)
+    if (check.message) throw newInvalidError(check.message)
     let credentials: ApprovalCredentials | undefined
     if (check.needsApproval && !choices.isChair) {
       const choice = await askExpenseApprovalChoice(check, choices.approvalAtIdr)

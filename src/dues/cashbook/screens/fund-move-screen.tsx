@@ -7,10 +7,10 @@ import { useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
-import { showInfoSnackbar } from '../../../page/messages'
+import { showErrorSnackbar } from '../../../page/messages'
 import type { Close } from '../../../page/stack'
 import { tabularFigures } from '../../../page/theme'
-import { AppError } from '../../../shared/errors'
+import { AppError, newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
 import { ChoiceSection, placeOptions } from './choice-section'
 
@@ -39,7 +39,10 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
       return needsChair
     },
   })
-  const save = () => (fromId && toId ? move(input) : showInfoSnackbar('Pilih pos dana asal dan tujuan'))
+  const save = () => {
+    if (fromId && toId) move(input)
+    else showErrorSnackbar(newInvalidError('Pilih pos dana asal dan tujuan'))
+  }
 
   const source = funds.find(({ id }) => id === fromId)
   return (

@@ -20,7 +20,7 @@ const bills: PageTab = {
   key: 'bills',
   label: 'Tagihan',
   icon: <BillsIcon />,
-  page: <BillsOfMonthScreen {...frame} />,
+  page: <BillsOfMonthScreen />,
 }
 const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab {...frame} /> }
 
