@@ -7,7 +7,7 @@ import FundsIcon from '@mui/icons-material/SavingsOutlined'
 import MoveIcon from '@mui/icons-material/SwapHoriz'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import { type ComponentType, type ReactElement, type ReactNode, useState } from 'react'
+import { type ComponentType, type ReactElement, useState } from 'react'
 import { type Answer, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame'
 import { EmptyStateText } from '../../../page/rows/empty-state'
@@ -28,18 +28,12 @@ import { OtherIncomeScreen } from './other-income-screen'
 
 export type Cash = NonNullable<Answer<'cashbook', 'tab'>>
 
-interface CashTabProps {
-  /** The home's. */
-  header: ReactNode
-  navigation: ReactNode
-}
-
 /** The home's tab for the group's money: how much there is, what waits, and what happened in a month. */
-export function CashTab({ header, navigation }: CashTabProps) {
+export function CashTab() {
   const [month, setMonth] = useState<string>()
   const cash = useAnswer('cashbook', 'tab', month)
   return (
-    <PageFrame header={header} navigation={navigation} testId="cash-tab">
+    <PageFrame header={null} testId="cash-tab">
       {cash ? (
         <>
           <Balances {...cash.balances} />

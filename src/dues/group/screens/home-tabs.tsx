@@ -22,7 +22,7 @@ const bills: PageTab = {
   icon: <BillsIcon />,
   page: <BillsOfMonthScreen />,
 }
-const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab {...frame} /> }
+const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab /> }
 
 /** The home's tabs after the first, for each kind of group. */
 export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
