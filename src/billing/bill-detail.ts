@@ -1,3 +1,5 @@
+import { findShiftToCorrect } from '../cash/shifts'
+import { queryOne } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { billingWords } from '../dues/group/billing-wiring'
 import { listPossibleDuplicatePayments, voidedPaymentIds } from './cancel-payment'
@@ -31,7 +33,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       amount: line.amount_idr,
       canRemove: canManage && !isClosed && line.source === 'MANUAL',
     })),
-    payments: shownPayments(payments),
+    payments: shownPayments(context, payments),
     /** The later one of two payments that were probably one. */
     doubtfulPaymentId: duplicate?.[1],
     canManage,
@@ -45,17 +47,31 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   }
 }
 
-function shownPayments(payments: readonly BillPayment[]) {
+function shownPayments(context: ServiceContext, payments: readonly BillPayment[]) {
   const cancelled = voidedPaymentIds(payments)
-  return payments.map(({ id, number, method, amount_idr, at, reason }) => ({
-    id,
-    number,
-    method,
-    amount: amount_idr,
-    at,
-    reason,
-    isCancelled: cancelled.has(id),
-  }))
+  return payments.map(payment => {
+    const { id, number, method, amount_idr, at, reason } = payment
+    const isCancelled = cancelled.has(id)
+    return {
+      id,
+      number,
+      method,
+      amount: amount_idr,
+      at,
+      reason,
+      isCancelled,
+      needsShift: needsShift(context, payment),
+    }
+  })
+}
+
+/** Whether an officer has to open a shift before this payment's cash can be given back. */
+function needsShift(context: ServiceContext, { method, sale_id }: BillPayment): boolean {
+  if (method !== 'CASH') return false
+  const sale = queryOne<{ shift_id: string | null }>(context.db, 'SELECT shift_id FROM sales WHERE id = ?', [
+    sale_id,
+  ])
+  return findShiftToCorrect(context, sale?.shift_id) === undefined
 }
 
 export type BillDetail = ReturnType<typeof loadBillDetail>

@@ -7,6 +7,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { parseJsonList } from '../shared/json'
 import { billLineKinds } from '../shared/labels/billing'
+import { formatRupiah } from '../shared/money'
 import { isDiscountKind } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
 import {
@@ -58,8 +59,7 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
       created_at: now,
       updated_at: now,
     })
-    markInvoiceEdited(db, invoice)
-    recomputeInvoiceTotals(db, invoiceId)
+    finishLineEdit(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_ADD', 'bill_invoices', {
       entityId: invoiceId,
       after: { kind, label, amount: amountIdr },
@@ -91,14 +91,24 @@ export function removeInvoiceLine(context: ServiceContext, lineId: string, reaso
   requireOpenForEdits(invoice)
   inTransaction(db, () => {
     softDelete(db, 'bill_invoice_lines', lineId)
-    markInvoiceEdited(db, invoice)
-    recomputeInvoiceTotals(db, invoice.id)
+    finishLineEdit(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_REMOVE', 'bill_invoices', {
       entityId: invoice.id,
       before: { kind: line.kind, label: line.label, amount: line.amount_idr },
       note: reason,
     })
   })
+}
+
+/** A bill never asks for less than was paid for it: the difference would be lost to its payer. */
+function finishLineEdit(db: AppDatabase, invoice: BillInvoice): void {
+  markInvoiceEdited(db, invoice)
+  recomputeInvoiceTotals(db, invoice.id)
+  const paid = invoice.paid_idr
+  if (requireBillInvoice(db, invoice.id).paid_idr < paid)
+    throw newInvalidError(
+      `Tagihan jadi lebih kecil dari yang sudah dibayar (${formatRupiah(paid)}). Batalkan dulu pembayarannya.`,
+    )
 }
 
 /** Remembers which phones changed a bill, and counts the versions of one that its payer has already. */

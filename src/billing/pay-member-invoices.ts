@@ -1,11 +1,8 @@
-import { insertAccountTransaction, resolvePaymentCashAccountId } from '../cash/accounts'
 import { openDuesAutoShift } from '../cash/auto-shifts'
-import { findOpenStaffShift, insertCashMovement } from '../cash/shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
-import { actIds } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
-import { nowIso } from '../core/time'
+import { bookOverpaymentDeposit } from '../dues/cashbook/deposits'
 import { allocateBillPaymentToFunds } from '../dues/cashbook/fund-shares'
 import { blockAllowedForCollector, collectorBlocks } from '../dues/group/collector-blocks'
 import { todayKeyInZone } from '../dues/group/settings'
@@ -13,12 +10,7 @@ import { AppError, newInvalidError } from '../shared/errors'
 import { compareByCodeUnits } from '../shared/text'
 import { requireDuesInvoiceRow } from './dues-invoices'
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
-import {
-  allowedBillPaymentMethods,
-  isCollectorUser,
-  isPaidFromBalance,
-  saleMethodForBillMethod,
-} from './payment-methods'
+import { allowedBillPaymentMethods, isCollectorUser } from './payment-methods'
 import { prepayMemberMonths } from './prepayment'
 import { type BillPaymentResult, type IncomingBillPayment, receiveInvoicePayment } from './receive-payment'
 
@@ -123,47 +115,4 @@ function distributePayment(
       return { invoiceId: invoice.id, share }
     })
     .filter(({ share }) => share > 0)
-}
-
-/** An overpayment belongs to the resident, but the money lies with the group: the accounts must show it. */
-function bookOverpaymentDeposit(
-  context: ServiceContext,
-  { excess, paymentId, paymentNumber }: BillPaymentResult,
-  method: string,
-): void {
-  if (excess <= 0 || isPaidFromBalance(method)) return
-  const { db, user } = context
-  const booked = queryOne(
-    db,
-    "SELECT id FROM account_transactions WHERE ref_type = 'vivov_titipan' AND ref_id = ?",
-    [paymentId],
-  )
-  if (booked) return
-  const ids = actIds(`vivov_titipan|${paymentId}`)
-  const saleMethod = saleMethodForBillMethod(method)
-  const at = nowIso()
-  const note = `Kelebihan bayar ${paymentNumber}`
-  insertAccountTransaction(db, {
-    id: ids('account_transactions'),
-    account_id: resolvePaymentCashAccountId(db, saleMethod),
-    at,
-    direction: 'IN',
-    amount: excess,
-    category: 'OTHER_IN',
-    ref_type: 'vivov_titipan',
-    ref_id: paymentId,
-    note,
-    user_id: user.id,
-  })
-  const shift = saleMethod === 'CASH' ? findOpenStaffShift(context) : undefined
-  if (shift) {
-    insertCashMovement(context, {
-      id: ids('cash_movements'),
-      shift_id: shift.id,
-      type: 'IN',
-      amount: excess,
-      reason: note,
-      at,
-    })
-  }
 }

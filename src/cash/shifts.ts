@@ -26,6 +26,14 @@ export const findOpenStaffShift = (context: ServiceContext, userId = context.use
     [userId, dailyDrawerMarker],
   )
 
+/**
+ * The shift out of which cash goes that was recorded by mistake. As long as nobody has counted it, that is the one
+ * that took it: otherwise whoever took it would miss it at the next count, and it would leave the books twice.
+ */
+export const findShiftToCorrect = (context: ServiceContext, takenBy?: string | null): Shift | undefined =>
+  queryOne<Shift>(context.db, "SELECT * FROM shifts WHERE id = ? AND status = 'OPEN'", [takenBy ?? null]) ??
+  findOpenStaffShift(context)
+
 /** Cash always belongs to somebody's shift. */
 export function requireOpenShift(
   context: ServiceContext,

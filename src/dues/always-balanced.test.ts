@@ -21,7 +21,7 @@ import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { recordOtherIncome } from './cashbook/other-income'
 import { runVivovSetup } from './group/first-setup'
 
-const STEPS = 500
+const STEPS = Number(process.env.STEPS ?? 500)
 
 test('whatever officers do, in whatever order, every rupiah is there once', { timeout: 120_000 }, async () => {
   const { db, context, as } = await aGroup()
@@ -43,7 +43,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   const funds = listActiveFunds(db).map(({ id }) => id)
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
 
-  const random = randomNumbers(20250110)
+  const random = randomNumbers(Number(process.env.SEED ?? 20250110))
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R extends object>(sql: string) => oneOf(queryAll<R & { id: string }>(db, sql)) ?? { id: '' }
@@ -114,7 +114,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
         "SELECT i.* FROM sale_items i JOIN sales s ON s.id = i.sale_id WHERE s.idempotency_key LIKE 'vivov-in|%'",
       ) as any
       const lines = [{ saleItemId: item.id, qtyMilli: upTo(1000), restock: false }]
-      const refund = { idempotencyKey: `retur-${step}`, saleId: item.sale_id, lines, reason: 'batal' }
+      const refund = { idempotencyKey: `retur-no-${step}`, saleId: item.sale_id, lines, reason: 'batal' }
       return -refundSale(context, { ...refund, method: oneOf(['CASH', 'TRANSFER']) }).payout
     },
     voidIncome() {

@@ -1,7 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../access/approvals'
 import { ensureDocumentInUserScope } from '../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../cash/accounts'
-import { findOpenStaffShift, requireOpenShift } from '../cash/shifts'
+import { findOpenStaffShift, findShiftToCorrect } from '../cash/shifts'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, queryOne, updateRows } from '../core/database'
 import { nextDocumentNumber } from '../core/document-numbers'
@@ -10,7 +10,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
-import { newInvalidError } from '../shared/errors'
+import { AppError, newInvalidError } from '../shared/errors'
 import { refuseWhileBillIsPaid } from './bill-payments'
 import { reduceReceivable } from './receivables'
 import { planRefund, type RefundLineInput, type RefundPlan, requireRefundableSale } from './refund-plan'
@@ -43,13 +43,13 @@ export interface RefundResult {
 }
 
 /**
- * Takes back lines of a sale and gives the money back. A caller who has settled the approval by a rule of its
- * own names the approver.
+ * Takes back lines of a sale and gives the money back. `correctedBy` says that the sale was recorded by mistake:
+ * it is whoever approved the correction by another rule than that of refunds.
  */
 export function refundSale(
   context: ServiceContext,
   request: RefundRequest,
-  approverId?: string,
+  correctedBy?: string,
 ): RefundResult {
   requirePermission(context, 'sales.checkout')
   const { idempotencyKey, lines, method } = request
@@ -59,13 +59,13 @@ export function refundSale(
   if (!refundMethods.includes(method)) throw newInvalidError('Cara pengembalian uang tidak valid')
   if (idempotencyKey.length < 8 || idempotencyKey.length > 100)
     throw newInvalidError('Kunci retur tidak valid')
-  return inTransaction(context.db, () => refundTransaction(context, { ...request, reason }, approverId))
+  return inTransaction(context.db, () => refundTransaction(context, { ...request, reason }, correctedBy))
 }
 
 function refundTransaction(
   context: ServiceContext,
   request: RefundRequest,
-  givenApproverId: string | undefined,
+  correctedBy: string | undefined,
 ): RefundResult {
   const { db, user } = context
   const { idempotencyKey, saleId, method, reason } = request
@@ -75,13 +75,14 @@ function refundTransaction(
   const { location_id } = requireRefundableSale(db, saleId)
   ensureDocumentInUserScope(db, user.id, location_id)
   refuseWhileBillIsPaid(db, saleId, idempotencyKey)
-  const approvedBy = givenApproverId ?? resolveVoidApprover(context, request.credentials)
+  const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit
-  const shift =
-    method === 'CASH' && payout > 0
-      ? requireOpenShift(context, undefined, 'Refund tunai memerlukan shift yang terbuka')
-      : findOpenStaffShift(context)
+  const shift = correctedBy
+    ? findShiftToCorrect(context, plan.sale.shift_id)
+    : findOpenStaffShift(context)
+  if (!shift && method === 'CASH' && payout > 0)
+    throw new AppError('SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
   if (method === 'STORE_CREDIT' && !plan.sale.customer_id)
     throw newInvalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan')
   if (!hasSaleStockMovements(db, saleId)) for (const line of plan.lines) line.restock = false

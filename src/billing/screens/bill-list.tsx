@@ -24,7 +24,7 @@ export function BillList({ bills, blockWord }: BillListProps) {
       items={items}
       keyOf={item => ('id' in item ? item.id : `block ${item.block}`)}
       row={row}
-      rowHeight={110}
+      rowHeight={104}
     />
   )
 }

@@ -1,7 +1,8 @@
 import WarningIcon from '@mui/icons-material/WarningAmber'
+import CardActionArea from '@mui/material/CardActionArea'
 import { styled } from '@mui/material/styles'
-import { ListRow } from '../../page/rows/list-row'
 import { push } from '../../page/stack'
+import { tabularFigures } from '../../page/theme'
 import { formatDayMonthShort } from '../../shared/dates'
 import { isOpenBillStatus } from '../../shared/labels/billing'
 import { formatRupiah } from '../../shared/money'
@@ -23,22 +24,19 @@ export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
   const { id, number, payer, status, warnings, subtotal, paid, rest } = bill
   const due = `jatuh tempo ${formatDayMonthShort(bill.dueOn)}`
   return (
-    <ListRow
-      title={hidePayer ? billPeriodLabel(bill) : payer}
-      detail={[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}
-      status={
-        <>
-          <BillStatusChip status={status} />
-          {warnings.map(({ text }) => (
-            <BillWarning key={text} text={text} />
-          ))}
-        </>
-      }
-      amount={formatRupiah(subtotal)}
-      amountDetail={isOpenBillStatus(status) && paid > 0 ? `Sisa ${formatRupiah(rest)}` : undefined}
-      onClick={() => push(() => <BillDetailScreen invoiceId={id} />)}
-      testId={`bill-${number}`}
-    />
+    <Row onClick={() => push(() => <BillDetailScreen invoiceId={id} />)} data-testid={`bill-${number}`}>
+      <span>{hidePayer ? billPeriodLabel(bill) : payer}</span>
+      <Amount>{formatRupiah(subtotal)}</Amount>
+      <Detail>{[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}</Detail>
+      <BillStatusChip status={status} />
+      {isOpenBillStatus(status) && paid > 0 && <Rest>Sisa {formatRupiah(rest)}</Rest>}
+      {warnings.map(({ text }) => (
+        <Warning key={text}>
+          <WarningIcon fontSize="inherit" />
+          {text}
+        </Warning>
+      ))}
+    </Row>
   )
 }
 
@@ -46,21 +44,35 @@ export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
 export const billPeriodLabel = ({ period, periodLabel }: Pick<KitInvoice, 'period' | 'periodLabel'>) =>
   periodLabel ?? formatPeriodLabel(period)
 
-/** What an officer should look at before the bill goes out. */
-export function BillWarning({ text }: { text: string }) {
-  return (
-    <Warning>
-      <WarningIcon fontSize="inherit" />
-      {text}
-    </Warning>
-  )
-}
+/** The amounts stand at the right; what is wider than a column takes the whole line. */
+const Row = styled(CardActionArea)(({ theme }) => ({
+  ...theme.typography.body1,
+  display: 'grid',
+  gridTemplateColumns: '1fr auto',
+  alignItems: 'baseline',
+  justifyItems: 'start',
+  columnGap: 12,
+  padding: '12px var(--row-inset, 0px)',
+  overflowWrap: 'anywhere',
+}))
+
+const Amount = styled('span')(({ theme }) => ({ ...theme.typography.subtitle1, ...tabularFigures }))
+
+const Detail = styled('span')(({ theme }) => ({
+  ...theme.typography.body2,
+  gridColumn: '1 / -1',
+  marginBottom: 6,
+  color: theme.vars!.palette.text.secondary,
+}))
+
+const Rest = styled('span')(({ theme }) => ({ ...theme.typography.body2, ...tabularFigures }))
 
 const Warning = styled('span')(({ theme }) => ({
   ...theme.typography.body2,
+  gridColumn: '1 / -1',
   display: 'flex',
   alignItems: 'center',
   gap: 6,
-  width: '100%',
+  marginTop: 4,
   color: theme.vars!.palette.error.main,
 }))

@@ -142,6 +142,7 @@ function Steps({ bills, canManage, canTakePayment }: StepsProps) {
             variant="outlined"
             startIcon={<PaymentsIcon />}
             onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
+            sx={{ px: 1.5 }}
             data-testid="bills-receive"
           >
             Terima pembayaran
@@ -151,6 +152,7 @@ function Steps({ bills, canManage, canTakePayment }: StepsProps) {
           variant="outlined"
           startIcon={<BellIcon />}
           onClick={() => push(() => <UnpaidRemindersScreen />)}
+          sx={{ px: 1.5 }}
           data-testid="bills-unpaid"
         >
           Belum bayar & pengingat

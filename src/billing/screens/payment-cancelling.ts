@@ -9,8 +9,8 @@ import type { ShownPayment } from '../bill-detail'
 export function usePaymentCancelling() {
   const confirmOwnPin = useOwnPinCheck()
   const cancelPayment = useAction('billing', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
-  return async ({ id, number, amount, method }: ShownPayment) => {
-    if (method === 'CASH' && !(await promptOpenShiftBeforePayment())) return
+  return async ({ id, number, amount, needsShift }: ShownPayment) => {
+    if (needsShift && !(await promptOpenShiftBeforePayment())) return
     const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
       body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
       destructive: true,

@@ -108,7 +108,7 @@ function Bucket({ label, bills }: { label: string; bills: readonly KitInvoice[] 
       <Typography variant="subtitle2" component="h3">
         {label}
       </Typography>
-      <LongList items={bills} keyOf={({ id }) => id} row={row} rowHeight={110} label={label} />
+      <LongList items={bills} keyOf={({ id }) => id} row={row} rowHeight={104} label={label} />
     </>
   )
 }

@@ -2,8 +2,8 @@ import type { BillPayment } from '../../billing/invoices'
 import { isPaidFromBalance, saleMethodForBillMethod } from '../../billing/payment-methods'
 import type { BillPaymentResult } from '../../billing/receive-payment'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
-import { findHoldingShift, insertCashMovement } from '../../cash/shifts'
-import { queryOne } from '../../core/database'
+import { findOpenStaffShift, findShiftToCorrect, insertCashMovement, type Shift } from '../../cash/shifts'
+import { type AppDatabase, queryOne } from '../../core/database'
 import { actIds } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
@@ -16,51 +16,80 @@ import { nowIso } from '../../core/time'
 
 type Booking = 'vivov_titipan' | 'vivov_titipan_void'
 
+/** Part of taking the payment. */
 export function bookOverpaymentDeposit(
   context: ServiceContext,
   { excess, paymentId, paymentNumber }: BillPaymentResult,
   method: string,
 ): void {
   if (excess <= 0 || isPaidFromBalance(method)) return
-  const account = resolvePaymentCashAccountId(context.db, saleMethodForBillMethod(method))
-  const payment = { id: paymentId, method }
-  book(context, 'vivov_titipan', payment, account, excess, `Kelebihan bayar ${paymentNumber}`)
+  book(context, 'vivov_titipan', paymentId, {
+    accountId: resolvePaymentCashAccountId(context.db, saleMethodForBillMethod(method)),
+    amount: excess,
+    note: `Kelebihan bayar ${paymentNumber}`,
+    shift: method === 'CASH' ? findOpenStaffShift(context) : undefined,
+  })
 }
 
-export function reverseDepositOnVoid(context: ServiceContext, payment: BillPayment): void {
-  const deposit = queryOne<Row<'account_transactions'>>(
-    context.db,
-    "SELECT * FROM account_transactions WHERE ref_type = 'vivov_titipan' AND ref_id = ?",
-    [payment.id],
-  )
+/** Part of cancelling the payment. */
+export function reverseDepositOnVoid(context: ServiceContext, { id, method, number }: BillPayment): void {
+  const deposit = findBooking(context.db, 'vivov_titipan', id)
   if (!deposit) return
-  const { account_id, amount } = deposit
-  book(context, 'vivov_titipan_void', payment, account_id, amount, `Batal kelebihan bayar ${payment.number}`)
+  book(context, 'vivov_titipan_void', id, {
+    accountId: deposit.account_id,
+    amount: deposit.amount,
+    note: `Batal kelebihan bayar ${number}`,
+    shift: method === 'CASH' ? findShiftToCorrect(context, shiftOfDeposit(context.db, id)) : undefined,
+  })
 }
 
-/** Once for each payment: its id makes those of the rows. */
+const findBooking = (
+  db: AppDatabase,
+  booking: Booking,
+  paymentId: string,
+): Row<'account_transactions'> | undefined =>
+  queryOne(db, 'SELECT * FROM account_transactions WHERE ref_type = ? AND ref_id = ?', [booking, paymentId])
+
+const idsOfBooking = (booking: Booking, paymentId: string) => actIds(`${booking}|${paymentId}`)
+
+const shiftOfDeposit = (db: AppDatabase, paymentId: string): string | undefined =>
+  queryOne<{ shift_id: string }>(db, 'SELECT shift_id FROM cash_movements WHERE id = ?', [
+    idsOfBooking('vivov_titipan', paymentId)('cash_movements'),
+  ])?.shift_id
+
+interface Deposit {
+  accountId: string
+  amount: number
+  note: string
+  /** Whose drawer the cash goes into or comes out of. */
+  shift: Shift | undefined
+}
+
 function book(
   context: ServiceContext,
   booking: Booking,
-  payment: Pick<BillPayment, 'id' | 'method'>,
-  accountId: string,
-  amount: number,
-  note: string,
+  paymentId: string,
+  { accountId, amount, note, shift }: Deposit,
 ): void {
   const { db, user } = context
-  const comesIn = booking === 'vivov_titipan'
+  // Another phone may have done it.
+  if (findBooking(db, booking, paymentId)) return
+  const direction = booking === 'vivov_titipan' ? 'IN' : 'OUT'
+  const ids = idsOfBooking(booking, paymentId)
   const at = nowIso()
-  const ids = actIds(`${booking}|${payment.id}`)
   insertAccountTransaction(db, {
     id: ids('account_transactions'),
     account_id: accountId,
     at,
-    direction: comesIn ? 'IN' : 'OUT',
+    direction,
     amount,
-    category: comesIn ? 'OTHER_IN' : 'OTHER_OUT',
+    category: `OTHER_${direction}`,
     ref_type: booking,
-    ref_id: payment.id,
+    ref_id: paymentId,
     note,
     user_id: user.id,
   })
+  if (!shift) return
+  const id = ids('cash_movements')
+  insertCashMovement(context, { id, shift_id: shift.id, type: direction, amount, reason: note, at })
 }

@@ -18,8 +18,12 @@ interface SearchFieldProps {
 export function SearchField({ label, value, onChange, autoFocus, testId }: SearchFieldProps) {
   const [text, setText] = useChoice(value, onChange)
   const input = useRef<HTMLInputElement>(null)
+  const search = (next: string) => {
+    setText(next)
+    listBeside(input.current)?.scrollTo(0, 0) // the best finds stand first
+  }
   const clear = () => {
-    setText('')
+    search('')
     input.current?.focus()
   }
   const attributes = { 'aria-label': label, 'data-testid': testId, enterKeyHint: 'search' } as const
@@ -28,7 +32,7 @@ export function SearchField({ label, value, onChange, autoFocus, testId }: Searc
       type="search"
       fullWidth
       value={text}
-      onChange={event => setText(event.target.value)}
+      onChange={event => search(event.target.value)}
       placeholder={label}
       autoFocus={autoFocus}
       inputRef={input}
@@ -53,4 +57,12 @@ export function SearchField({ label, value, onChange, autoFocus, testId }: Searc
       }}
     />
   )
+}
+
+/** The column that scrolls below a field which stays in view above it. */
+function listBeside(field: Element | null): Element | null | undefined {
+  if (field?.closest('[data-scroll-area]')) return null
+  let around = field
+  while (around && !around.querySelector('[data-scroll-area]')) around = around.parentElement
+  return around?.querySelector('[data-scroll-area]')
 }

@@ -19,12 +19,8 @@ interface ListRowProps {
   detail?: string
   /** For rows that explain themselves to a newcomer: the detail takes the lines it needs, and keeps its own. */
   wholeDetail?: boolean
-  /** Below the texts, where it has room: how the row's thing stands, as a chip. */
-  status?: ReactNode
   /** Already written out, with its sign: "+Rp150.000". */
   amount?: string
-  /** Below the amount: "Sisa Rp50.000". */
-  amountDetail?: string
   amountTone?: 'success' | 'error'
   /** A status chip or a word. A row that is tapped and has neither this nor an amount shows a chevron; `null` for none. */
   trailing?: ReactNode
@@ -46,14 +42,8 @@ export function ListRow(props: ListRowProps) {
       <Texts data-tone={props.titleTone}>
         {title}
         {detail && <Detail data-whole={props.wholeDetail}>{detail}</Detail>}
-        {props.status && <Status>{props.status}</Status>}
       </Texts>
-      {amount && (
-        <Amount data-tone={props.amountTone}>
-          {amount}
-          {props.amountDetail && <AmountDetail>{props.amountDetail}</AmountDetail>}
-        </Amount>
-      )}
+      {amount && <Amount data-tone={props.amountTone}>{amount}</Amount>}
       {trailing}
     </>
   )
@@ -119,19 +109,10 @@ const Detail = styled('span')(({ theme }) => ({
   '&[data-whole=true]': { display: 'block', whiteSpace: 'pre-line' },
 }))
 
-const Status = styled('span')({ display: 'flex', flexWrap: 'wrap', gap: 4, paddingTop: 4 })
-
 const Amount = styled('span')(({ theme }) => ({
   ...theme.typography.subtitle1,
   ...tabularFigures,
   whiteSpace: 'nowrap',
-  textAlign: 'end',
   '&[data-tone=success]': { color: theme.vars!.palette.success.main },
   '&[data-tone=error]': { color: theme.vars!.palette.error.main },
-}))
-
-const AmountDetail = styled('span')(({ theme }) => ({
-  ...theme.typography.body2,
-  display: 'block',
-  color: theme.vars!.palette.text.secondary,
 }))

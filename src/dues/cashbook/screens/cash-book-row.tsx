@@ -47,7 +47,6 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
     case 'OUT':
       return {
         icon: entry.hasReceipt ? <ReceiptIcon /> : <OutIcon />,
-        iconTone: 'error',
         title: entry.title,
         detail: [entry.subtitle, !entry.hasReceipt && 'tanpa foto nota'].filter(Boolean).join(' · '),
         amount: `-${amount}`,

@@ -33,7 +33,8 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     hasNoReceipt: false,
     noReceiptReason: '',
   })
-  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes })
+  // On what is there by then: a photo takes a moment, in which the officer may type on.
+  const change = (changes: Partial<typeof form>) => setForm(now => ({ ...now, ...changes }))
   const field = <Name extends keyof typeof form>(name: Name) => ({
     value: form[name],
     onChange: (value: (typeof form)[Name]) => change({ [name]: value }),

@@ -78,6 +78,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
           value={noReceiptReason}
           onChange={text => onChange({ noReceiptReason: text })}
           maxLength={120}
+          autoFocus
           testId="expense-no-receipt-reason"
         />
       )}

@@ -8,13 +8,11 @@ import type { GroupKind } from '../../../shared/group-kinds'
 import { CashTab } from '../../cashbook/screens/cash-tab'
 import { MembersTab } from '../../members/screens/members-tab'
 
-const frame = { header: null, navigation: null }
-
 const membersTab = (label: string): PageTab => ({
   key: 'members',
   label,
   icon: <MembersIcon />,
-  page: <MembersTab {...frame} />,
+  page: <MembersTab />,
 })
 const bills: PageTab = {
   key: 'bills',

@@ -4,7 +4,7 @@ import PersonsIcon from '@mui/icons-material/GroupsOutlined'
 import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
 import Button from '@mui/material/Button'
 import { styled } from '@mui/material/styles'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { type Answer, useAnswer } from '../../../page/door'
 import { FilterChip } from '../../../page/fields/choice-chips'
 import { MonthStepper } from '../../../page/fields/month-stepper'
@@ -21,13 +21,8 @@ import { HouseBoard } from './house-board'
 import { MemberClassesScreen } from './member-classes-screen'
 import { MemberDetailScreen } from './member-detail-screen'
 
-interface MembersTabProps {
-  header: ReactNode
-  navigation: ReactNode
-}
-
 /** The home's tab of the members: how each stands with the month, and the way to everything about them. */
-export function MembersTab({ header, navigation }: MembersTabProps) {
+export function MembersTab() {
   const [search, setSearch] = useState('')
   const [month, setMonth] = useState<string>()
   const [showAll, setShowAll] = useState(false)
@@ -37,8 +32,7 @@ export function MembersTab({ header, navigation }: MembersTabProps) {
   const add = () => showAddMembersMenu(memberKind, memberWord)
   return (
     <PageFrame
-      header={header}
-      navigation={navigation}
+      header={null}
       maxWidth={1000}
       testId="members-list"
       top={
