@@ -1,37 +1,92 @@
 /*
- * How fast the program is for a person: in Chromium, with the page slowed 6 times, on the books of 1,000 houses
- * with three years of payments. The slow-down doesn't reach the worker, whose share is told apart: on a phone it
- * takes about six times as long as here.
+ * How long a person waits: in Chromium, with the page slowed 6 times, on the books of 1,000 houses with three years
+ * of payments. The slow-down doesn't reach the worker, whose share is told apart: a phone takes six times as long.
  */
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
 import { build, createServer, preview } from 'vite'
 import { findBrowser } from '../scripts/find-browser.mjs'
+import { watchPage } from './watch-page.mjs'
 
 const SLOWER = 6
-const ROUNDS = 7
+const ROUNDS = 9
 const outDir = fileURLToPath(new URL('../node_modules/.bench', import.meta.url))
 
 await build({
   logLevel: 'error',
   build: { outDir, emptyOutDir: true, rolldownOptions: { input: ['index.html', 'bench/import-books.html'] } },
 })
-await writeBooks(join(outDir, 'books.db'))
+writeFileSync(join(outDir, 'books.db'), await makeBooks())
 const server = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 4283 } })
-const origin = server.resolvedUrls.local[0]
-
-console.log(`first download: ${firstDownload()} kB compressed, on top of SQLite's own ${sqliteDownload()} kB`)
-
 const browser = await chromium.launch({ executablePath: findBrowser() })
-const context = await browser.newContext({ viewport: { width: 390, height: 800 }, locale: 'id-ID' })
-await context.addInitScript(watchPage)
-const page = await context.newPage()
-await page.goto(`${origin}bench/import-books.html`)
-await page.evaluate(() => importBooks('/books.db'))
-await page.goto(origin)
-await page.evaluate(() => navigator.serviceWorker.ready)
-const devtools = await context.newCDPSession(page)
-await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+const page = await openInstalledProgram(server.resolvedUrls.local[0])
+
+await report('opening the installed program', '[data-testid^=officer-]', () => page.reload())
+await page.getByTestId('officer-sari').click()
+for (const digit of '1234') await page.getByTestId(`pin-${digit}`).click()
+await report('home after sign-in', '[data-testid=home]', tap('pin-ok'))
+await tap('nav-members')()
+await report('members board', '[data-testid^=house-]', tap('nav-members'), tap('nav-home'))
+await tap('nav-members')()
+await report("a member's page", '[data-testid=member-detail]', tap('house-A-1'), () => page.goBack())
+console.log(`first download, compressed: ${downloadSizes()}`)
+
+await browser.close()
+await server.close()
+
+/** Makes the books under Node, with the program's own services. */
+async function makeBooks() {
+  const sqlite = fileURLToPath(
+    new URL('../node_modules/@sqlite.org/sqlite-wasm/dist/index.mjs', import.meta.url),
+  )
+  const vite = await createServer({
+    logLevel: 'error',
+    server: { middlewareMode: true, hmr: false },
+    resolve: { alias: { '@sqlite.org/sqlite-wasm': sqlite } },
+  })
+  const { neighbourhoodImage } = await vite.ssrLoadModule('/src/testing/neighbourhood.ts')
+  const bytes = await neighbourhoodImage()
+  await vite.close()
+  return bytes
+}
+
+async function openInstalledProgram(address) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 800 }, locale: 'id-ID' })
+  const page = await context.newPage()
+  await page.goto(`${address}bench/import-books.html`)
+  await page.evaluate(() => importBooks('/books.db'))
+  await page.addInitScript(watchPage)
+  await page.goto(address)
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  const devtools = await context.newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  return page
+}
+
+function tap(testId) {
+  return () => page.getByTestId(testId).click()
+}
+
+/** Tells the median of the time until the selector is painted. Without a way back it can be measured only once. */
+async function report(name, selector, act, goBack) {
+  const rounds = []
+  do {
+    await act()
+    rounds.push(await page.evaluate(selector => painted(selector), selector))
+    await goBack?.()
+  } while (goBack && rounds.length < ROUNDS)
+  const median = key => Math.round(rounds.map(round => round[key]).sort((a, b) => a - b)[rounds.length >> 1])
+  console.log(`${name}: ${median('total')} ms, of which the worker ${median('worker')} ms`)
+}
+
+function downloadSizes() {
+  const folder = join(outDir, 'assets')
+  const kB = name => Math.round(gzipSync(readFileSync(join(folder, name))).length / 1000)
+  return readdirSync(folder)
+    .filter(name => /\.(js|wasm)$/.test(name) && !/proxy|import/.test(name))
+    .map(name => `${name} ${kB(name)} kB`)
+    .join(', ')
+}

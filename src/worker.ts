@@ -29,10 +29,7 @@ async function start() {
   const storage = await openStorage(await loadSqlite())
   const env = await buildAppEnvironment({ storage, keys: await keys })
   const reception = openReception(env, doors, send)
-  self.onunhandledrejection = ({ reason }) => reception.recordFault(reason, 'uncaught')
-  const comeBack = startJobs(env, jobs, fault => {
-    if (fault !== undefined) reception.recordFault(fault, 'job')
-    reception.noticeChanges()
-  })
-  return { reception, comeBack }
+  self.addEventListener('unhandledrejection', ({ reason }) => reception.recordFault(reason, 'uncaught'))
+  self.addEventListener('error', ({ error, message }) => reception.recordFault(error ?? message, 'uncaught'))
+  return { reception, comeBack: startJobs(env, jobs, reception) }
 }

@@ -1,9 +1,12 @@
 import { prunePaymentProofFiles } from '../billing/payment-proofs'
+import { generateDueDuesInvoices } from '../billing/schedule-runs'
 import { autoMergeCustomersByPhone } from '../customers/auto-merge'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
+import { faultSource } from '../shared/error-summary'
 import { type AppEnv, requireServiceContext } from './environment'
 import { persistErrorLog } from './error-log'
 import { deleteOldPhotos } from './old-photos'
+import type { Reception } from './reception'
 
 /** When a job runs; on "return" the program has come back from the background. */
 export type Rhythm = 'start' | 'return' | 'quarter-minute' | 'minute' | 'hour'
@@ -14,6 +17,9 @@ export interface Job {
   run(env: AppEnv): unknown
 }
 
+/** The first screens come before everything that nobody waits for. */
+const START_PAUSE_MS = 3000
+
 const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
 
 /** Each subsystem adds its own. */
@@ -22,6 +28,7 @@ export const jobs: readonly Job[] = [
   { when: ['start'], run: prunePaymentProofFiles },
   { when: ['start'], run: ({ db }) => autoMergeCustomersByPhone(db, { fullScan: true }) },
   { when: ['minute'], run: env => env.session && runDailyLoyaltyJobIfDue(requireServiceContext(env)) },
+  { when: ['hour'], run: env => env.session && generateDueDuesInvoices(requireServiceContext(env)) },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
 ]
 
@@ -29,20 +36,21 @@ export const jobs: readonly Job[] = [
 export function startJobs(
   env: AppEnv,
   list: readonly Job[],
-  afterJob: (fault?: unknown) => void,
+  { recordFault, noticeChanges }: Pick<Reception, 'recordFault' | 'noticeChanges'>,
 ): () => void {
   async function run(rhythm: Rhythm): Promise<void> {
     for (const job of list) {
       if (!job.when.includes(rhythm)) continue
       try {
         await job.run(env)
-        afterJob()
-      } catch (fault) {
-        afterJob(fault)
+      } catch (error) {
+        const source = faultSource(error, 'job')
+        if (source) recordFault(error, source)
       }
+      noticeChanges()
     }
   }
   for (const [rhythm, ms] of Object.entries(everyMs)) setInterval(() => run(rhythm as Rhythm), ms)
-  run('start')
+  setTimeout(() => run('start'), START_PAUSE_MS)
   return () => run('return')
 }

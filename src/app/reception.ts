@@ -1,3 +1,4 @@
+import { appClock } from '../core/time'
 import { AppError } from '../shared/errors'
 import type { Door, Entry } from './door'
 import { type AppEnv, requireServiceContext } from './environment'
@@ -6,9 +7,9 @@ import type { Failure, FromWorker, PageFault, Progress, Question } from './messa
 
 const PROGRESS_PAUSE_MS = 100
 
-interface Reception {
+export interface Reception {
   answer(question: Question): Promise<void>
-  /** Tells the page when rows or who is signed in have changed since it was last told. */
+  /** Tells the page when rows, who is signed in or the day have changed since it was last told. */
   noticeChanges(): void
   recordFault(error: unknown, source?: string): void
   recordPageFault(fault: PageFault): void
@@ -53,7 +54,14 @@ export function openReception(
   function run({ id, feature, entry: name, args }: Question): unknown {
     const entry = entryOf(doors, feature, name)
     const context = entry.open ? env : requireServiceContext(env, progressOf(id))
-    return entry.service(context as never, ...(args as never[]))
+    if (entry.kind === 'write') return entry.service(context as never, ...(args as never[]))
+    noticeChanges()
+    try {
+      return entry.service(context as never, ...(args as never[]))
+    } finally {
+      // Told of what a question itself wrote, the page would ask it again, for ever.
+      known = stateOf(env)
+    }
   }
 
   return {
@@ -61,16 +69,17 @@ export function openReception(
     recordFault,
     recordPageFault,
     async answer(question) {
-      let message: FromWorker
+      const { id } = question
+      // The notice comes first, so that whoever awaits the answer knows what must be asked again.
       try {
-        message = { id: question.id, answer: await run(question) }
+        const answer = await run(question)
+        noticeChanges()
+        send({ id, answer }) // fails for what can't cross
       } catch (error) {
         if (!(error instanceof AppError)) recordFault(error)
-        message = { id: question.id, failure: failureOf(error) }
+        noticeChanges()
+        send({ id, failure: failureOf(error) })
       }
-      // First the notice, so that whoever awaits the answer knows what must be asked again.
-      noticeChanges()
-      send(message)
     },
   }
 }
@@ -79,6 +88,7 @@ const stateOf = ({ db, session, ownerSession }: AppEnv) => [
   db.connection.totalChanges(),
   session,
   ownerSession,
+  appClock().toDateString(), // what is due today was not due yesterday
 ]
 
 function entryOf(

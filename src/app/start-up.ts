@@ -3,6 +3,7 @@ import { upgradeRoles } from '../access/role-upgrades'
 import { defaultApiClient } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
+import { openServerCredential } from '../core/server-credential'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
@@ -42,7 +43,7 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
       app,
       baseAddress: apiBaseAddress,
       client: defaultApiClient(),
-      credential: { record: {} },
+      credential: await openServerCredential(secrets),
     },
     session: undefined,
     ownerSession: await loadOwnerSession(secrets),

@@ -7,7 +7,6 @@ import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { parseJsonList } from '../shared/json'
 import { billLineKinds } from '../shared/labels/billing'
-import { formatRupiah } from '../shared/money'
 import { isDiscountKind } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
 import {
@@ -15,12 +14,12 @@ import {
   type BillInvoiceLine,
   isBeforeIssue,
   readPaymentAllocation,
-  recomputeInvoiceTotals,
   requireBillInvoice,
   requireBillPayment,
 } from './invoices'
 import { lateFeeWaivers } from './late-fees'
 import { softDelete } from './planned-invoices'
+import { settleInvoice } from './settle-invoice'
 
 /** An extra charge or a discount that an officer adds to a bill. */
 export interface HandMadeLine {
@@ -59,7 +58,8 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
       created_at: now,
       updated_at: now,
     })
-    finishLineEdit(db, invoice)
+    markInvoiceEdited(db, invoice)
+    settleInvoice(context, invoice.id)
     insertAuditLog(db, user.id, 'BILL_LINE_ADD', 'bill_invoices', {
       entityId: invoiceId,
       after: { kind, label, amount: amountIdr },
@@ -91,24 +91,14 @@ export function removeInvoiceLine(context: ServiceContext, lineId: string, reaso
   requireOpenForEdits(invoice)
   inTransaction(db, () => {
     softDelete(db, 'bill_invoice_lines', lineId)
-    finishLineEdit(db, invoice)
+    markInvoiceEdited(db, invoice)
+    settleInvoice(context, invoice.id)
     insertAuditLog(db, user.id, 'BILL_LINE_REMOVE', 'bill_invoices', {
       entityId: invoice.id,
       before: { kind: line.kind, label: line.label, amount: line.amount_idr },
       note: reason,
     })
   })
-}
-
-/** A bill never asks for less than was paid for it: the difference would be lost to its payer. */
-function finishLineEdit(db: AppDatabase, invoice: BillInvoice): void {
-  markInvoiceEdited(db, invoice)
-  recomputeInvoiceTotals(db, invoice.id)
-  const paid = invoice.paid_idr
-  if (requireBillInvoice(db, invoice.id).paid_idr < paid)
-    throw newInvalidError(
-      `Tagihan jadi lebih kecil dari yang sudah dibayar (${formatRupiah(paid)}). Batalkan dulu pembayarannya.`,
-    )
 }
 
 /** Remembers which phones changed a bill, and counts the versions of one that its payer has already. */
@@ -139,7 +129,7 @@ export function markInvoiceChecked(context: ServiceContext, invoiceId: string): 
   })
 }
 
-/** Two equal payments close together are both real: the warning stops. */
+/** Two equal payments close together are both real: the warning stops, and what the bill doesn't need is credit. */
 export function keepBothPayments(context: ServiceContext, paymentId: string): void {
   const { db, user } = context
   const payment = requireBillPayment(db, paymentId)
@@ -150,6 +140,7 @@ export function keepBothPayments(context: ServiceContext, paymentId: string): vo
       updated_at: nowIso(),
     }
     updateRows(db, 'bill_payments', kept, 'id = ?', [paymentId])
+    settleInvoice(context, invoice.id)
     insertAuditLog(db, user.id, 'BILL_PAY_KEEP_TWICE', 'bill_invoices', {
       entityId: invoice.id,
       after: { payment: payment.number },

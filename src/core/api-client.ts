@@ -1,6 +1,7 @@
 import { ApiError, AppError } from '../shared/errors'
 import type { AppDatabase } from './database'
 import type { DeviceIdentity } from './device-identity'
+import type { ServerCredential } from './server-credential'
 
 type Json = Record<string, unknown>
 
@@ -18,16 +19,6 @@ export interface ApiAccess {
   readonly baseAddress: string
   readonly client: ApiClient
   readonly credential: ServerCredential
-}
-
-/**
- * The device's credential at the server. It never lies in the database, whose copies travel: it is sealed
- * among the values of this device, or kept in memory where the device has no key store.
- */
-export interface ServerCredential {
-  record: Json
-  /** Asks the server for a new token; set by whoever registers the device. */
-  renew?: () => Promise<void>
 }
 
 export const serverAccountRecord = (access: ApiAccess): Json => access.credential.record

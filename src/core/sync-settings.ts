@@ -68,6 +68,9 @@ export function setSyncFlag(db: AppDatabase, key: SyncFlag, value: string): void
 /** Whether this phone is still fetching an existing group's books. */
 export const isJoining = (db: AppDatabase): boolean => getSyncFlag(db, 'joining') === '1'
 
-/** Changes of this device that the others have not received yet. */
+/** Rows of this device whose changes the others have not received yet. */
 export const pendingOutboxCount = (db: AppDatabase): number =>
-  queryOne<{ n: number }>(db, 'SELECT COUNT(*) AS n FROM sync_outbox')!.n
+  queryOne<{ n: number }>(
+    db,
+    'SELECT COUNT(*) AS n FROM (SELECT 1 FROM sync_outbox GROUP BY table_name, row_id)',
+  )!.n

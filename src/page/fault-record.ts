@@ -1,24 +1,20 @@
-import { AppError } from '../shared/errors'
-import { line, WorkerFault } from './line'
+import { faultSource } from '../shared/error-summary'
+import { reportFault, WorkerFault } from './line'
 
-/** Writes an error of the page into the error log. What the worker threw is there already. */
-export function recordFault(error: unknown, source: string): void {
-  if (error instanceof WorkerFault) return
-  const kind = error instanceof AppError ? classifyAppError(error) : source
-  if (!kind) return
-  const stack = error instanceof Error ? error.stack : undefined
-  line().recordFault({ source: kind, text: String(error), stack })
+/** Writes an error that a person was shown into the error log, unless it was the group's rules saying no. */
+export function recordFault(error: unknown, place: string): void {
+  const source = faultSource(error, place)
+  if (source) record(error, source)
 }
 
-/** The group's rules saying no are no fault; a printer or server that fails is one worth knowing. */
-export function classifyAppError({ code }: AppError): 'printer' | 'sync' | undefined {
-  if (code === 'PRINT_OFF' || code === 'SYNC_REQUIRED') return undefined
-  if (/^(PRINT|PRINTER|BT)_/.test(code)) return 'printer'
-  return code.startsWith('SYNC_') ? 'sync' : undefined
-}
-
-/** Errors that nobody caught. */
+/** Errors that nobody caught: of these nobody was told, whatever they say. */
 export function recordUncaughtFaults(): void {
-  window.addEventListener('error', ({ error, message }) => recordFault(error ?? message, 'page'))
-  window.addEventListener('unhandledrejection', ({ reason }) => recordFault(reason, 'page'))
+  window.addEventListener('error', ({ error, message }) => record(error ?? message, 'page'))
+  window.addEventListener('unhandledrejection', ({ reason }) => record(reason, 'page'))
+}
+
+function record(error: unknown, source: string): void {
+  if (error instanceof WorkerFault) return // it is there already
+  const stack = error instanceof Error ? error.stack : undefined
+  reportFault({ source, text: String(error), stack })
 }

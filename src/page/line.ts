@@ -25,6 +25,9 @@ export function line(): Line {
   return current
 }
 
+/** What goes wrong before there is a worker finds nobody to note it. */
+export const reportFault = (fault: PageFault): void => current?.recordFault(fault)
+
 /** `name` is the worker's: by it the page learns when the system ends the worker. */
 export function openLine(worker: Worker, name: string, events: Events): void {
   current = connectWorker(worker, name, events)

@@ -3,19 +3,28 @@ import { createRoot } from 'react-dom/client'
 import { claimStorage, takeOverStorage } from '../platform/tab-lock'
 import { answers, refreshAnswers } from './door'
 import { recordFault, recordUncaughtFaults } from './fault-record'
-import { openLine } from './line'
+import { line, openLine } from './line'
+import { errorMessageText } from './messages'
 import { StopPage } from './stop-page'
 
 /** Starts the worker and shows the program; where that can't be, says why and what to do. */
 export function startProgram(openWorker: (name: string) => Worker, program: ReactNode): void {
   const root = createRoot(document.getElementById('root')!, {
     onCaughtError: error => recordFault(error, 'screen'),
-    onUncaughtError: error => recordFault(error, 'screen'),
+    onUncaughtError(error) {
+      recordFault(error, 'screen')
+      // React leaves nothing on screen. The worker stays: it still has to note the error.
+      if (shown === program) show(<BrokenDown reason={errorMessageText(error)} />)
+    },
   })
+  let shown: ReactNode
   let worker: Worker | undefined
 
   // In a transition, so that the splash stays until the first answer is there.
-  const show = (page: ReactNode) => startTransition(() => root.render(page))
+  function show(page: ReactNode): void {
+    shown = page
+    startTransition(() => root.render(page))
+  }
 
   function stop(page: ReactNode): void {
     worker?.terminate()
@@ -39,6 +48,7 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
   }
 
   recordUncaughtFaults()
+  document.addEventListener('visibilitychange', () => worker && !document.hidden && line().comeBack())
   start(claimStorage)
 }
 

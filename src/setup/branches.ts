@@ -1,10 +1,11 @@
-import { listLocations } from '../access/locations'
+import { listLocations, type StoreLocation } from '../access/locations'
 import type { AppEnv } from '../app/environment'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { arisanGroupLocationId } from '../dues/group/group-kind'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { registerDevice } from '../sync/register-device'
 import { businessName } from './business-profile'
@@ -23,7 +24,11 @@ export function listingLocationId(db: AppDatabase): string | undefined {
   return branches.find(({ id }) => id === here)?.id
 }
 
-const listBranches = (db: AppDatabase) => listLocations(db, { activeOnly: true, storeOnly: true })
+/** The arisan of a group has books of its own, but is no place to work for. */
+function listBranches(db: AppDatabase): StoreLocation[] {
+  const arisan = arisanGroupLocationId(db)
+  return listLocations(db, { activeOnly: true, storeOnly: true }).filter(({ id }) => id !== arisan)
+}
 
 /** The move holds at once; the server hears of it when it can be reached, and nobody waits for that. */
 export function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string): void {

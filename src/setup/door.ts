@@ -6,6 +6,7 @@ import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } 
 import { createGroup } from './create-group'
 import {
   addTransferAccount,
+  hasQrisImage,
   loadPaymentSettings,
   removeTransferAccount,
   savePaymentSettings,
@@ -27,6 +28,7 @@ export const setup = {
 
   payments: read(context => ({
     ...loadPaymentSettings(context.db),
+    hasQrisImage: hasQrisImage(context),
     maxCashierDiscountBps: requireBusinessProfile(context.db).max_cashier_discount_bps,
     mayChange: hasPermission(context, 'settings.manage'),
   })),

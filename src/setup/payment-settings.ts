@@ -102,6 +102,12 @@ export function saveQrisImage(context: ServiceContext, jpeg: Uint8Array): Paymen
   return settings
 }
 
+/** Books that came from another phone name a picture that stayed there. */
+export function hasQrisImage({ db, files }: ServiceContext): boolean {
+  const { qrisImagePath } = loadPaymentSettings(db)
+  return qrisImagePath !== null && files.exists(qrisImagePath)
+}
+
 function checkAccounts(accounts: readonly TransferAccount[]): TransferAccount[] {
   if (accounts.length > MOST_ACCOUNTS) throw new AppError('VALIDATION', 'Paling banyak 10 rekening')
   return accounts.map(account => {

@@ -1,6 +1,20 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { AppError } from './errors'
 import { redactDiagnosticText } from './redaction'
+
+/**
+ * Under which name the error log keeps what was caught at this place; none for the group's rules saying no. Of
+ * those only a printer or a server that fails is worth knowing.
+ */
+export const faultSource = (error: unknown, place: string): string | undefined =>
+  error instanceof AppError ? classifyAppError(error) : place
+
+function classifyAppError({ code }: AppError): 'printer' | 'sync' | undefined {
+  if (code === 'PRINT_OFF' || code === 'SYNC_REQUIRED') return undefined
+  if (/^(PRINT|PRINTER|BT)_/.test(code)) return 'printer'
+  return code.startsWith('SYNC_') ? 'sync' : undefined
+}
 
 export type ErrorSummary = {
   /** Equal for repeats of one error, even when their numbers differ. */

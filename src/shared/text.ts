@@ -39,5 +39,8 @@ function startsWithDigit(run: string): boolean {
 export const joinWithAmpersand = (words: readonly string[]): string =>
   [words.slice(0, -1).join(', '), ...words.slice(-1)].filter(part => part !== '').join(' & ')
 
+/** What stands in a person's round picture. */
+export const initialOf = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? '?'
+
 /** What somebody typed, without the blanks around it; nothing when only blanks are left. */
 export const trimToNull = (text: string | null | undefined): string | null => text?.trim() || null

@@ -1,4 +1,5 @@
 import { loadSessionUser } from '../access/session-user'
+import { MAIN_DATABASE } from '../app/start-up'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { payMemberInvoices } from '../billing/pay-member-invoices'
 import { generateDueDuesInvoices } from '../billing/schedule-runs'
@@ -8,6 +9,7 @@ import { openAppDatabase } from '../core/open-database'
 import type { ServiceContext } from '../core/service-context'
 import { setAppClock } from '../core/time'
 import { changeGroupKind } from '../dues/group/change-kind'
+import type { DeviceStorage } from '../platform/storage'
 import { setupBusiness } from '../setup/setup-business'
 import { aBilledHouse } from './billed-house'
 import { temporaryStorage } from './storage'
@@ -17,10 +19,20 @@ const MONTHS = 36
 
 /** What benchmarks measure with: 1,000 houses with three years of paid bills, shared with other phones. */
 export async function aNeighbourhood(): Promise<ServiceContext> {
+  return fillNeighbourhood(await temporaryStorage())
+}
+
+/** The same as a database file. */
+export async function neighbourhoodImage(): Promise<Uint8Array> {
+  const storage = await temporaryStorage()
+  fillNeighbourhood(storage)
+  return storage.exportBytes(MAIN_DATABASE)
+}
+
+function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
   let now = Date.parse('2025-01-01T02:00:00.000Z')
   setAppClock(() => new Date(now++))
-  const storage = await temporaryStorage()
-  const db = openAppDatabase(storage.open('lumeka.db'))
+  const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const owner = setupBusiness(
     db,
     { name: 'RT 05', businessType: 'VIVOV' },

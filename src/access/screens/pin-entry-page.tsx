@@ -5,6 +5,7 @@ import Typography from '@mui/material/Typography'
 import { useEffect } from 'react'
 import { useAction, useAnswer } from '../../page/door'
 import type { Close } from '../../page/stack'
+import { initialOf } from '../../shared/text'
 import { PinPad } from './pin-pad'
 
 interface PinEntryPageProps {
@@ -25,7 +26,7 @@ export function PinEntryPage({ username, close }: PinEntryPageProps) {
     <Page>
       <Halves>
         <Officer>
-          <Initial>{officer.name[0].toUpperCase()}</Initial>
+          <Initial>{initialOf(officer.name)}</Initial>
           <div>
             <Typography variant="h6" component="h1" tabIndex={-1} sx={{ outline: 'none' }}>
               {officer.name}

@@ -15,6 +15,7 @@ import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import { StatusChip } from '../../page/rows/status-chip'
 import { push } from '../../page/stack'
+import { initialOf } from '../../shared/text'
 import { ActivityLogScreen } from './activity-log-screen'
 import { RolesScreen } from './roles-screen'
 import { StaffEditorPage } from './staff-editor-page'
@@ -81,7 +82,7 @@ export function StaffListScreen() {
         {staff.map(({ id, name, username, role, outlets, active, isSelf }) => (
           <ListRow
             key={id}
-            icon={name[0]?.toUpperCase() ?? '?'}
+            icon={initialOf(name)}
             title={name}
             titleTone={active ? undefined : 'muted'}
             detail={[role, username, outlets, !active && 'nonaktif'].filter(Boolean).join(' · ')}

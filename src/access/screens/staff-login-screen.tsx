@@ -5,6 +5,7 @@ import { hideMessage } from '../../page/messages'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { push } from '../../page/stack'
+import { initialOf } from '../../shared/text'
 import { PinEntryPage } from './pin-entry-page'
 
 /** Who works on this phone now? Shown whenever nobody is signed in. */
@@ -24,7 +25,7 @@ export function StaffLoginScreen() {
           {officers.map(({ name, username }) => (
             <ListRow
               key={username}
-              icon={name[0].toUpperCase()}
+              icon={initialOf(name)}
               title={name}
               detail={username}
               onClick={() => pick(username)}

@@ -51,7 +51,7 @@ const sharesGivenBefore = (db: AppDatabase, invoiceId: string): Map<string, numb
     queryAll<{ feeCode: string; amount: number }>(
       db,
       `SELECT l.fee_code AS feeCode, sum(l.amount_idr) AS amount
-       FROM bill_payments p JOIN vivov_cash_links l ON l.sale_id = p.sale_id
+       FROM bill_payments p JOIN vivov_cash_links l ON l.sale_id IN (p.sale_id, p.id)
        WHERE p.invoice_id = ? AND p.deleted_at IS NULL AND l.deleted_at IS NULL GROUP BY l.fee_code`,
       [invoiceId],
     ).map(({ feeCode, amount }) => [feeCode, amount]),

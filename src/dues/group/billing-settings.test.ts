@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { aGroup } from '../../testing/group'
 import { saveDuesBillingSettings } from './billing-settings'
+import { loadBillingSettings, saveBillingSettingsForm } from './billing-settings-form'
 import { loadDuesSettings } from './settings'
 
 test('reminder days are kept in order, and what is not given stays', async () => {
@@ -27,4 +28,16 @@ test.each([
     'Anda tidak memiliki akses',
   )
   expect(loadDuesSettings(db)).toEqual(before)
+})
+
+test('the page is saved whole: who may not change how cash is recorded still saves the rest', async () => {
+  const { context, as } = await aGroup()
+  const { form } = loadBillingSettings(context)
+  const change = { cashMode: 'SHIFT', collectorQris: true } as const
+  expect(() => saveBillingSettingsForm(context, { ...form, ...change, shortName: 'x'.repeat(41) })).toThrow()
+  expect(() => saveBillingSettingsForm(as('ADMIN'), { ...form, ...change })).toThrow('Hanya Pemilik')
+  expect(loadBillingSettings(context).form).toEqual(form)
+  saveBillingSettingsForm(as('ADMIN'), { ...form, collectorQris: true })
+  saveBillingSettingsForm(context, { ...form, ...change })
+  expect(loadBillingSettings(context).form).toEqual({ ...form, ...change })
 })

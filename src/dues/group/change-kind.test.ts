@@ -3,11 +3,13 @@ import { loadSessionUser } from '../../access/session-user'
 import { insertRow, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId, setManagedOutlet } from '../../core/device-location'
 import { aGroup } from '../../testing/group'
+import { worshipSettings } from '../cashbook/cash-book-titles'
 import { fundIdFor } from '../cashbook/funds'
 import { memberClassIdFor } from '../members/classes'
 import { changeGroupKind } from './change-kind'
 import { currentGroupKind, currentMemberKind } from './group-kind'
 import { saveDuesSettings } from './settings'
+import { setWorshipKind } from './worship'
 
 test('a group can change its mind and back without losing anything', async () => {
   const { db, context, as } = await aGroup()
@@ -40,6 +42,14 @@ test('the arisan of a group stays an arisan', async () => {
   })
   setManagedOutlet(db, main)
   expect(currentGroupKind(db)).toBe('LINGKUNGAN')
+})
+
+test('a place of worship calls its gifts by its own word', async () => {
+  const { db, context } = await aGroup({ kind: 'IBADAH' })
+  expect(worshipSettings(db).gift).toBe('Infaq')
+  setWorshipKind(context, 'GEREJA')
+  expect(() => setWorshipKind(context, 'KANTOR')).toThrow('Jenis rumah ibadah tidak dikenal')
+  expect(worshipSettings(db).gift).toBe('Persembahan')
 })
 
 test('every phone of the group gives its classes and funds the same ids', () => {

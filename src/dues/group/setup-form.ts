@@ -1,7 +1,7 @@
 import { editionConfig } from '../../core/config'
-import type { ServiceContext } from '../../core/service-context'
-import { hasPermission } from '../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { listFeeCatalog } from '../members/fees'
+import { isGroupSetUp } from './first-setup'
 import { currentGroupKind } from './group-kind'
 import { homeTitle } from './group-name'
 import { loadDuesSettings, todayKeyInZone } from './settings'
@@ -16,6 +16,8 @@ export function loadSetupForm(context: ServiceContext) {
   const [firstClass] = editionConfig.defaultClasses[kind]
   return {
     kind,
+    /** A group that is set up adds what it lacks; its houses would be refused as registered. */
+    isFirst: !isGroupSetUp(db),
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
     firstClass: { code: firstClass.code, name: firstClass.name },

@@ -45,7 +45,7 @@ export function FigureCard({
         {figure}
       </Figure>
       {detail && <Detail>{detail}</Detail>}
-      {children}
+      {children && <div style={{ marginTop: 4 }}>{children}</div>}
     </Body>
   )
   return (

@@ -53,7 +53,7 @@ export function PaymentSettingsScreen() {
       </RowGroup>
 
       <SectionHeader title="Gambar QRIS toko" />
-      <QrisPicture path={settings.qrisImagePath} mayChange={mayChange} />
+      <QrisPicture path={settings.qrisImagePath} isHere={settings.hasQrisImage} mayChange={mayChange} />
 
       <SectionHeader title="Rekening transfer" />
       <TransferAccounts accounts={settings.transferAccounts} mayChange={mayChange} />

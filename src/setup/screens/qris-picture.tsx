@@ -9,8 +9,15 @@ import { takePhoto } from '../../page/rows/pick-photo'
 /** Fine enough to be scanned from this phone's screen and from paper. */
 const limits = { maxWidth: 1600, maxHeight: 1600, quality: 0.9 }
 
+interface QrisPictureProps {
+  path: string | null
+  /** Whether this phone has the picture that the path names. */
+  isHere: boolean
+  mayChange: boolean
+}
+
 /** The picture that payers scan. */
-export function QrisPicture({ path, mayChange }: { path: string | null; mayChange: boolean }) {
+export function QrisPicture({ path, isHere, mayChange }: QrisPictureProps) {
   const saveImage = useAction('setup', 'saveQrisImage', { done: 'Gambar QRIS disimpan' })
   const save = useAction('setup', 'savePayments')
   const pick = async () => {
@@ -23,7 +30,7 @@ export function QrisPicture({ path, mayChange }: { path: string | null; mayChang
   }
   return (
     <>
-      {path ? (
+      {path && isHere ? (
         <PagePhoto photo={path} label="Gambar QRIS" maxHeight={220} testId="pay-qris-image" />
       ) : (
         <Typography color="textSecondary">

@@ -23,15 +23,15 @@ import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
 
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
-  const offer = useAnswer('group', 'setupForm')
+  const [offer] = useState(useAnswer('group', 'setupForm')) // as it was when the page opened
   const { kind, groupName, firstClass, templates, currentMonth } = offer
-  const { memberKind, label, subtitle } = groupKindEntry(kind)
+  const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
   const [address, setAddress] = useState('')
   const [area, setArea] = useState('')
   const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code, hasHouses))
   const [blocks, setBlocks] = useState<TypedBlock[]>(
-    hasHouses ? [{ block: 'A', first: '1', last: '10' }] : [],
+    hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
   )
   const [startMonth, setStartMonth] = useState(nextMonthKey(currentMonth))
   const [dueDay, setDueDay] = useState(offer.dueDay)
@@ -42,7 +42,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     done: ids =>
       hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`
-        : 'Kelompok siap. Tambah anggota dari tab Anggota.',
+        : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`,
     then: () => {
       draftBills()
       close()

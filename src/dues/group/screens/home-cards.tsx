@@ -61,7 +61,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
   const detail =
     activeMembers > 0
       ? `Tagihan bulanan dibuat tanggal 1 dan jatuh tempo tanggal ${dueDay}.`
-      : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.members}.`
+      : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.payer}.`
   return <FigureCard {...card} detail={detail} />
 }
 
@@ -89,7 +89,7 @@ function CashCard({ figures: { money }, openTab }: HomeCardProps) {
       figure={formatRupiah(total)}
       detail={funds
         .filter(({ balance }) => balance !== 0)
-        .map(({ name, balance }) => `${name} ${formatAmountShort(balance)}`)
+        .map(({ name, balance }) => `${name}\u00a0${formatAmountShort(balance).replace(' ', '\u00a0')}`)
         .join(' · ')}
       onClick={openTab('cash')}
       testId="home-cash"

@@ -4,13 +4,13 @@ import BillsIcon from '@mui/icons-material/ReceiptLongOutlined'
 import DonorsIcon from '@mui/icons-material/VolunteerActivismOutlined'
 import { BillsOfMonthScreen } from '../../../billing/screens/bills-of-month-screen'
 import type { PageTab } from '../../../page/tabbed-page'
-import type { GroupKind } from '../../../shared/group-kinds'
+import { type GroupKind, groupKindEntry } from '../../../shared/group-kinds'
 import { CashTab } from '../../cashbook/screens/cash-tab'
 import { MembersTab } from '../../members/screens/members-tab'
 
-const membersTab = (label: string): PageTab => ({
+const membersTab = (kind: GroupKind): PageTab => ({
   key: 'members',
-  label,
+  label: groupKindEntry(kind).words.payer,
   icon: <MembersIcon />,
   page: <MembersTab />,
 })
@@ -24,8 +24,8 @@ const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <Ca
 
 /** The home's tabs after the first, for each kind of group. */
 export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
-  LINGKUNGAN: [membersTab('Warga'), bills, cash],
-  KOMUNITAS: [membersTab('Anggota'), bills, cash],
-  ARISAN: [membersTab('Anggota'), cash],
-  IBADAH: [cash, { ...membersTab('Donatur'), icon: <DonorsIcon /> }],
+  LINGKUNGAN: [membersTab('LINGKUNGAN'), bills, cash],
+  KOMUNITAS: [membersTab('KOMUNITAS'), bills, cash],
+  ARISAN: [membersTab('ARISAN'), cash],
+  IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }],
 }

@@ -47,29 +47,31 @@ export function SetupFees({ templates, className, value, onChange }: SetupFeesPr
     onChange({ ...value, [code]: { ...value[code], ...part } })
   return (
     <>
-      <RowGroup>
-        {templates.map(({ code, label, purpose, cycle }) => (
-          <div key={code}>
-            <CheckRow
-              label={label}
-              detail={purpose}
-              value={value[code].chosen}
-              onChange={chosen => change(code, { chosen })}
-              testId={`setup-fee-${code}`}
-            />
-            {value[code].chosen && (
-              <Amount>
-                <RupiahAmountField
-                  label={`${className} per ${cycle.every_months === 12 ? 'tahun' : 'bulan'}`}
-                  value={value[code].amount}
-                  onChange={amount => change(code, { amount })}
-                  testId={`setup-amount-${code}`}
-                />
-              </Amount>
-            )}
-          </div>
-        ))}
-      </RowGroup>
+      {templates.length > 0 && (
+        <RowGroup>
+          {templates.map(({ code, label, purpose, cycle }) => (
+            <div key={code}>
+              <CheckRow
+                label={label}
+                detail={purpose}
+                value={value[code].chosen}
+                onChange={chosen => change(code, { chosen })}
+                testId={`setup-fee-${code}`}
+              />
+              {value[code].chosen && (
+                <Amount>
+                  <RupiahAmountField
+                    label={`${className} per ${cycle.every_months === 12 ? 'tahun' : 'bulan'}`}
+                    value={value[code].amount}
+                    onChange={amount => change(code, { amount })}
+                    testId={`setup-amount-${code}`}
+                  />
+                </Amount>
+              )}
+            </div>
+          ))}
+        </RowGroup>
+      )}
       <Typography variant="body2" color="textSecondary">
         Tarif golongan lain (rumah kosong, ruko, kavling) bisa diubah di Jenis vivov.
       </Typography>

@@ -1,0 +1,85 @@
+import { inTransaction, queryAll, updateRows } from '../core/database'
+import { actIds } from '../core/ids'
+import type { ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
+import { postCustomerCreditEntry } from '../customers/credit'
+import { returnSharesToPayer } from '../dues/cashbook/fund-reversals'
+import { allocatePaymentsOverLines } from './allocation'
+import { listPossibleDuplicatePayments, voidedPaymentIds } from './cancel-payment'
+import {
+  type BillInvoice,
+  type BillPayment,
+  listInvoiceLines,
+  listInvoicePayments,
+  readPaymentAllocation,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+  toAllocationLines,
+  toAllocationPayments,
+} from './invoices'
+
+/**
+ * Brings an issued bill in line after something other than a payment changed it. When it asks for less than was
+ * paid, or two phones took money for it, the rest is the payer's: it becomes credit, as with any overpayment.
+ */
+export function settleInvoice(context: ServiceContext, invoiceId: string): void {
+  const { db } = context
+  recomputeInvoiceTotals(db, invoiceId)
+  const invoice = requireBillInvoice(db, invoiceId)
+  const all = listInvoicePayments(db, invoiceId)
+  const cancelled = voidedPaymentIds(all)
+  const payments = all.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
+  const lines = toAllocationLines(listInvoiceLines(db, invoiceId))
+  const { payments: shares } = allocatePaymentsOverLines(lines, toAllocationPayments(payments))
+  shares.forEach(({ leftoverIdr }, index) => {
+    if (leftoverIdr > 0) turnIntoCredit(context, invoice, payments[index], leftoverIdr)
+  })
+}
+
+function turnIntoCredit(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  payment: BillPayment,
+  amount: number,
+): void {
+  const { db } = context
+  const allocation = readPaymentAllocation(payment)
+  const excess = (allocation.excess ?? 0) + amount
+  // Each phone that knows both the bill and the payment does this: it counts once.
+  const key = `bill-surplus|${payment.id}|${excess}`
+  const now = nowIso()
+  postCustomerCreditEntry(context, {
+    id: actIds(key)('customer_credits'),
+    customerId: invoice.customer_id,
+    amount,
+    kind: 'TOPUP',
+    note: `Kelebihan bayar ${invoice.number}, periksa`,
+    refType: 'bill_invoice',
+    refId: invoice.id,
+    at: now,
+  })
+  const changes = { alloc_json: JSON.stringify({ ...allocation, excess }), updated_at: now }
+  updateRows(db, 'bill_payments', changes, 'id = ?', [payment.id])
+  returnSharesToPayer(context, payment, invoice, amount, key)
+}
+
+/** To be called when rows from other phones have come in. */
+export function settleInvoicesAfterSync(context: ServiceContext): void {
+  const { db } = context
+  const changed = queryAll<{ id: string }>(
+    db,
+    `SELECT id FROM bill_invoices i
+     WHERE app = 'VIVOV' AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL AND (
+       subtotal_idr <> (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines
+         WHERE invoice_id = i.id AND deleted_at IS NULL)
+       OR paid_idr <> (SELECT coalesce(sum(amount_idr - coalesce(alloc_json ->> 'excess', 0)), 0) FROM bill_payments
+         WHERE invoice_id = i.id AND deleted_at IS NULL))`,
+  )
+  inTransaction(db, () => {
+    for (const { id } of changed) {
+      // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
+      if (listPossibleDuplicatePayments(db, id).length > 0) recomputeInvoiceTotals(db, id)
+      else settleInvoice(context, id)
+    }
+  })
+}
