@@ -41,7 +41,9 @@ export default defineConfig({
   build: {
     chunkSizeWarningLimit: 1000,
     // The colour package doesn't say that what isn't used of it may go: that is three quarters.
-    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] } },
+    rolldownOptions: {
+      treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },
+    },
   },
   test: {
     // Under Node the package's default entry comes without durable storage: take the browser's.

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, lock, owner, signIn, typePin } from './steps'
+import { addStaff, createGroup, lock, openSettings, owner, signIn, typePin } from './steps'
 
 test('five wrong PINs lock an officer out for 30 seconds', async ({ page }) => {
   test.slow() // the worker's clock can't be moved from here
@@ -22,10 +22,9 @@ test('five wrong PINs lock an officer out for 30 seconds', async ({ page }) => {
 test('the owner adds a treasurer and a collector, who may do what their roles allow', async ({ page }) => {
   await keepWorkerAtHand(page)
   await createGroup(page)
-  await openSettings(page)
-  await page.getByTestId('settings-staff').click()
-  await addStaff(page, 'Budi', 'CASHIER')
-  await addStaff(page, 'Hendra', 'PETUGAS')
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Budi', 'CASHIER', '4321')
+  await addStaff(page, 'Hendra', 'PETUGAS', '4321')
   await page.goBack()
   await page.goBack()
 
@@ -43,22 +42,6 @@ test('the owner adds a treasurer and a collector, who may do what their roles al
   expect(await askWorker(page, 'access', 'staff')).toMatchObject({ failure: refusal })
   expect(await askWorker(page, 'access', 'activity', { days: 1 })).toMatchObject({ failure: refusal })
 })
-
-async function openSettings(page: Page): Promise<void> {
-  await page.getByTestId('home-menu').click()
-  await page.getByTestId('home-menu-settings').click()
-}
-
-async function addStaff(page: Page, name: string, role: string): Promise<void> {
-  await page.getByTestId('staff-add').click()
-  await page.getByTestId('staff-name').fill(name)
-  await page.getByTestId('staff-username').fill(name.toLowerCase())
-  await page.getByTestId(`role-${role}`).check()
-  await page.getByTestId('staff-pin').fill('4321')
-  await page.getByTestId('staff-repeatedPin').fill('4321')
-  await page.getByTestId('staff-save').click()
-  await expect(page.getByTestId(`staff-${name.toLowerCase()}`)).toBeVisible()
-}
 
 /** Somebody who knows browsers can ask the worker for what no screen offers. */
 async function keepWorkerAtHand(page: Page): Promise<void> {

@@ -18,6 +18,39 @@ export async function fillGroupForm(page: Page, fields: Record<string, string>):
   for (const [field, text] of Object.entries(fields)) await page.getByTestId(`setup-${field}`).fill(text)
 }
 
+/** Gives a new group its houses, from 1 to the number of each block, with the three usual fees from this month on. */
+export async function setUpHouses(page: Page, blocks: Record<string, number>): Promise<void> {
+  await page.getByTestId('home-setup-go').click()
+  for (const [place, [block, last]] of Object.entries(blocks).entries()) {
+    if (place > 0) await page.getByTestId('setup-block-add').click()
+    await page.getByTestId(`setup-block-${place}`).fill(block)
+    await page.getByTestId(`setup-to-${place}`).fill(String(last))
+  }
+  await page
+    .getByTestId(/^setup-first-/)
+    .first()
+    .click()
+  await page.getByTestId('setup-save').click()
+  await expect(page.getByTestId('home-bills-ready')).toBeVisible()
+}
+
+/** Issues the month's bills and comes back to the home. */
+export async function issueBills(page: Page): Promise<void> {
+  await page.getByTestId('home-bills-ready').click()
+  await page.getByTestId('bills-issue-all').click()
+  await page.getByTestId('bills-issue-ok').click()
+  await expect(page.getByRole('heading', { name: 'Kirim tagihan' })).toBeVisible()
+  await page.goBack()
+  await page.getByTestId('nav-home').click()
+}
+
+/** On the payment form, from the filled-in fields to the recorded payment. */
+export async function savePayment(page: Page): Promise<void> {
+  await page.getByTestId('pay-save').click()
+  await page.getByTestId('pay-undo-skip').click()
+  await expect(page.getByTestId('pay-done')).toBeVisible()
+}
+
 /** Picks the officer on the sign-in screen and types the PIN; ends on the home. */
 export async function signIn(page: Page, username: string, pin: string): Promise<void> {
   await page.getByTestId(`officer-${username}`).click()
@@ -34,6 +67,25 @@ export async function typePin(page: Page, pin: string): Promise<void> {
 export async function lock(page: Page): Promise<void> {
   await page.getByTestId('home-menu').click()
   await page.getByTestId('home-menu-lock').click()
+}
+
+/** From the home into the settings and on to one of their pages. */
+export async function openSettings(page: Page, entry?: string): Promise<void> {
+  await page.getByTestId('home-menu').click()
+  await page.getByTestId('home-menu-settings').click()
+  if (entry) await page.getByTestId(`settings-${entry}`).click()
+}
+
+/** On the page of the officers. The newcomer's username is the name in lower case. */
+export async function addStaff(page: Page, name: string, role: string, pin: string): Promise<void> {
+  await page.getByTestId('staff-add').click()
+  await page.getByTestId('staff-name').fill(name)
+  await page.getByTestId('staff-username').fill(name.toLowerCase())
+  await page.getByTestId(`role-${role}`).check()
+  await page.getByTestId('staff-pin').fill(pin)
+  await page.getByTestId('staff-repeatedPin').fill(pin)
+  await page.getByTestId('staff-save').click()
+  await expect(page.getByTestId(`staff-${name.toLowerCase()}`)).toBeVisible()
 }
 
 /** Ends the network for good, once the program is on the phone. */

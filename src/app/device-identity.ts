@@ -1,16 +1,14 @@
-import type { AppDatabase } from '../core/database'
 import type { DeviceIdentity } from '../core/device-identity'
 import { newId } from '../core/ids'
-import { getSetting, putSetting } from '../core/settings'
-import { nowIso } from '../core/time'
 import { readDeviceInfo } from '../platform/device'
+import type { DeviceValues } from '../platform/device-values'
 import { AppIdentity } from '../shared/identity'
 
-/** Browsers give no device id: the phone makes one for itself and keeps it. */
-export async function loadDeviceIdentity(db: AppDatabase): Promise<DeviceIdentity> {
+/** Browsers give no device id: the phone makes one for itself and keeps it out of the books, whose copies travel. */
+export async function loadDeviceIdentity(values: DeviceValues): Promise<DeviceIdentity> {
   const { model = 'Android' } = await readDeviceInfo()
   return {
-    deviceId: getSetting<{ id?: string }>(db, 'device')?.id || rememberedCode(db),
+    deviceId: values.get('device') ?? rememberedCode(values),
     model,
     appVersion: AppIdentity.current.version,
     platform: 'android',
@@ -32,14 +30,14 @@ export async function readPlatformInfo(): Promise<PlatformInfo> {
   return { platform: 'android', packageId: AppIdentity.current.androidPackage, abi, osText, model }
 }
 
-function rememberedCode(db: AppDatabase): string {
+function rememberedCode(values: DeviceValues): string {
   const id = fallbackDeviceCode()
-  putSetting(db, 'device', { id }, nowIso())
+  values.put('device', id)
   return id
 }
 
 /** From the part of an id that is random rather than time. */
-export function fallbackDeviceCode(): string {
+function fallbackDeviceCode(): string {
   const digits = newId().replaceAll('-', '').toUpperCase()
   return `ZD-${digits.slice(16).match(/.{4}/g)!.join('-')}`
 }

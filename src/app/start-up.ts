@@ -27,7 +27,7 @@ export interface WorkerPlatform {
 export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Promise<AppEnv> {
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   for (const upgrade of upgrades) upgrade(db)
-  const deviceIdentity = await loadDeviceIdentity(db)
+  const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
   const { apiBaseAddress, id: app } = AppIdentity.current
   return {

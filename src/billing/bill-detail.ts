@@ -2,10 +2,15 @@ import { findShiftToCorrect } from '../cash/shifts'
 import { queryOne } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { billingWords } from '../dues/group/billing-wiring'
-import { listPossibleDuplicatePayments, voidedPaymentIds } from './cancel-payment'
-import { requireDuesInvoiceRow } from './dues-invoices'
-import { type BillPayment, listInvoiceLines, listInvoicePayments } from './invoices'
-import { toKitInvoices } from './kit-invoices'
+import {
+  type BillPayment,
+  listInvoiceLines,
+  listInvoicePayments,
+  listPossibleDuplicatePayments,
+  requireBillInvoice,
+  voidedPaymentIds,
+} from './invoices'
+import { loadBill } from './kit-invoices'
 
 /** What has to be filled in or settled elsewhere can't be waved through as checked. */
 const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER']
@@ -13,9 +18,8 @@ const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER']
 /** One bill with its lines and payments, and what the signed-in officer may do with it. */
 export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   const { db } = context
-  const row = requireDuesInvoiceRow(context, invoiceId)
-  const [bill] = toKitInvoices(context, [row])
-  const { status, period_from, period_to, late_fee_idr } = row.invoice
+  const bill = loadBill(context, invoiceId)
+  const { status, period_from, period_to, late_fee_idr } = requireBillInvoice(db, invoiceId)
   const payments = listInvoicePayments(db, invoiceId)
   const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
   const canManage = hasPermission(context, 'customers.manage')

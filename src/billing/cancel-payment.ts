@@ -1,31 +1,28 @@
 import { insertAuditLog } from '../core/audit-log'
 import { productConfig } from '../core/config'
-import { type AppDatabase, insertRow, inTransaction, queryAll } from '../core/database'
+import { insertRow, inTransaction, queryAll } from '../core/database'
 import { nextDocumentNumber } from '../core/document-numbers'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
-import { postCustomerCreditEntry } from '../customers/credit'
+import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { billCorrectionKey } from '../sales/bill-payments'
 import { type RefundMethod, refundSale } from '../sales/refund'
 import { newInvalidError } from '../shared/errors'
 import { formatRupiahCompact } from '../shared/money'
-import { type DuplicatePaymentPair, findDuplicatePayments } from './allocation'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
 import {
   type BillInvoice,
   type BillPayment,
   listInvoicePayments,
   paymentExcess,
-  readPaymentAllocation,
   recomputeInvoiceTotals,
   requireBillInvoice,
   requireBillPayment,
   type StoredAllocation,
-  toAllocationPayments,
+  voidedPaymentIds,
 } from './invoices'
-import { freeCreditBalance } from './receive-payment'
 
 /**
  * Takes a wrong payment back: the money returns, the bill is open again, and both the payment and its correction
@@ -120,19 +117,4 @@ function refundPayment(context: ServiceContext, payment: BillPayment, reason: st
 function refundMethod(billMethod: string): RefundMethod {
   if (billMethod === 'CASH') return 'CASH'
   return billMethod === 'SALDO' || billMethod === 'DEPOSIT' ? 'STORE_CREDIT' : 'TRANSFER'
-}
-
-/** The payments that corrections among them cancel. */
-export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> =>
-  new Set(payments.flatMap(payment => readPaymentAllocation(payment).voids ?? []))
-
-/** Pairs that were probably recorded twice; those that an officer cancelled or confirmed are settled. */
-export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
-  const payments = listInvoicePayments(db, invoiceId)
-  const settled = voidedPaymentIds(payments)
-  for (const payment of payments)
-    if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
-  return findDuplicatePayments(toAllocationPayments(payments)).filter(
-    pair => !pair.some(id => settled.has(id)),
-  )
 }

@@ -8,6 +8,8 @@ import {
   type AllocationLine,
   type AllocationPayment,
   allocatePaymentsOverLines,
+  type DuplicatePaymentPair,
+  findDuplicatePayments,
   type PaymentAllocation,
 } from './allocation'
 
@@ -99,6 +101,21 @@ export const toAllocationPayments = (payments: readonly BillPayment[]): Allocati
     excessIdr: paymentExcess(payment),
     at: payment.at,
   }))
+
+/** The payments that corrections among them cancel. */
+export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> =>
+  new Set(payments.flatMap(payment => readPaymentAllocation(payment).voids ?? []))
+
+/** Pairs that were probably recorded twice; those that an officer cancelled or confirmed are settled. */
+export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
+  const payments = listInvoicePayments(db, invoiceId)
+  const settled = voidedPaymentIds(payments)
+  for (const payment of payments)
+    if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
+  return findDuplicatePayments(toAllocationPayments(payments)).filter(
+    pair => !pair.some(id => settled.has(id)),
+  )
+}
 
 /** Brings a bill's totals and status in line with its lines and payments: after every change of either. */
 export function recomputeInvoiceTotals(db: AppDatabase, invoiceId: string): void {

@@ -1,5 +1,5 @@
 import { openDuesAutoShift } from '../cash/auto-shifts'
-import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne, sqlPlaceholders } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { bookOverpaymentDeposit } from '../dues/cashbook/deposits'
@@ -12,7 +12,12 @@ import { requireDuesInvoiceRow } from './dues-invoices'
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
 import { allowedBillPaymentMethods, isCollectorUser } from './payment-methods'
 import { prepayMemberMonths } from './prepayment'
-import { type BillPaymentResult, type IncomingBillPayment, receiveInvoicePayment } from './receive-payment'
+import {
+  type BillPaymentResult,
+  billPaymentIdFor,
+  type IncomingBillPayment,
+  receiveInvoicePayment,
+} from './receive-payment'
 
 export interface MemberPayment {
   invoiceIds: readonly string[]
@@ -40,10 +45,10 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   const shareOf = (invoiceId: string, share: number): IncomingBillPayment => ({
     amount: share,
     method,
-    key: `${key}|${invoiceId}`,
+    key: shareKey(key, invoiceId),
     paidOn,
   })
-  const recorded = invoicesPaidUnder(db, key)
+  const recorded = invoicesPaidUnder(db, key, invoiceIds)
   if (recorded.length > 0) return recorded.map(id => receiveInvoicePayment(context, id, shareOf(id, amount)))
 
   const rows = [...new Set(invoiceIds)].map(id => requireDuesInvoiceRow(context, id))
@@ -68,13 +73,20 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   })
 }
 
-/** The bills that an earlier call with this key paid. "}" is the character after "|". */
-const invoicesPaidUnder = (db: AppDatabase, key: string): string[] =>
+/**
+ * The bills that an earlier call with this key paid. Those whose whole share became credit have no sale, so they are
+ * found among the chosen ones. "}" is the character after "|".
+ */
+const invoicesPaidUnder = (db: AppDatabase, key: string, chosen: readonly string[]): string[] =>
   queryAll<{ invoice_id: string }>(
     db,
-    'SELECT p.invoice_id FROM sales s JOIN bill_payments p ON p.sale_id = s.id WHERE s.idempotency_key > ? AND s.idempotency_key < ? GROUP BY p.invoice_id ORDER BY min(p.rowid)',
-    [`${key}|`, `${key}}`],
+    `SELECT invoice_id FROM bill_payments
+     WHERE sale_id IN (SELECT id FROM sales WHERE idempotency_key > ? AND idempotency_key < ?)
+       OR id IN (${sqlPlaceholders(chosen)}) GROUP BY invoice_id ORDER BY min(rowid)`,
+    [`${key}|`, `${key}}`, ...chosen.map(id => billPaymentIdFor(shareKey(key, id)))],
   ).map(row => row.invoice_id)
+
+const shareKey = (key: string, invoiceId: string): string => `${key}|${invoiceId}`
 
 /** Chosen bills are in the officer's blocks already; a member who pays only ahead must be too. */
 function scheduleOfMember(context: ServiceContext, memberId: string): string {

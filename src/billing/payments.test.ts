@@ -266,6 +266,19 @@ test.each([
   expect(requireBillInvoice(group.db, march)).toMatchObject({ late_fee_idr: fee, subtotal_idr: 50_000 + fee })
 })
 
+test('what was paid of a late fee before it was forgiven becomes credit, and so does the next payment', () => {
+  const rule = JSON.stringify({ mode: 'ONCE', amount_idr: 7000 })
+  updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [march])
+  pay([march], 53_000, 'k-1')
+  waiveLateFee(group.context, march, 7000, 'sakit')
+  const whole = pay([march], 4000, 'k-2')
+  expect(whole).toMatchObject([{ saleId: null, excess: 4000, invoiceStatus: 'PAID' }])
+  expect(customerCreditBalance(group.context, payer)).toBe(7000)
+  const before = books()
+  expect(pay([march], 4000, 'k-2')).toEqual(whole)
+  expect(books()).toEqual(before)
+})
+
 test('a late fee that was forgiven leaves the bill with the next payment', () => {
   const rule = JSON.stringify({ mode: 'ONCE', amount_idr: 7000 })
   updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [march])

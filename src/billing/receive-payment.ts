@@ -6,7 +6,7 @@ import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
-import { customerCreditBalance, postCustomerCreditEntry } from '../customers/credit'
+import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { checkoutSaleWithoutStock } from '../sales/checkout'
 import { AppError, newInvalidError } from '../shared/errors'
 import { type BillSaleMethod, lineKindLabel } from '../shared/labels/billing'
@@ -30,6 +30,7 @@ import { applyLateFeeAsOf } from './late-fees'
 import { isPaidFromBalance, saleMethodForBillMethod } from './payment-methods'
 import { requireBillSchedule } from './schedule-terms'
 import { ensureServiceVariantForSku } from './service-variants'
+import { settleInvoice } from './settle-invoice'
 
 export interface IncomingBillPayment {
   /** What was handed over, in whole rupiah; what the bill doesn't need becomes the payer's credit. */
@@ -73,6 +74,12 @@ export function receiveInvoicePayment(
   return inTransaction(context.db, () => writePayment(context, invoice, payment, saleMethod))
 }
 
+/** The id of the payment that is recorded under a key, the same on every phone. */
+export const billPaymentIdFor = (key: string): string => idsOfPayment(key)('bill_payments')
+
+const idsOfPayment = (key: string) => actIds(`${key}|bill`)
+
+/** A payment that became credit as a whole has no sale: its id alone tells that it is there. */
 function recordedPayment(
   { db }: ServiceContext,
   invoice: BillInvoice,
@@ -80,8 +87,8 @@ function recordedPayment(
 ): BillPaymentResult | undefined {
   const row = queryOne<BillPayment>(
     db,
-    'SELECT p.* FROM bill_payments p JOIN sales s ON s.id = p.sale_id WHERE s.idempotency_key = ? AND p.invoice_id = ?',
-    [key, invoice.id],
+    'SELECT * FROM bill_payments WHERE invoice_id = ? AND (id = ? OR sale_id IN (SELECT id FROM sales WHERE idempotency_key = ?))',
+    [invoice.id, billPaymentIdFor(key), key],
   )
   if (!row) return
   const excess = paymentExcess(row)
@@ -103,7 +110,7 @@ function writePayment(
   saleMethod: BillSaleMethod,
 ): BillPaymentResult {
   const { db, user } = context
-  const ids = actIds(`${key}|bill`)
+  const ids = idsOfPayment(key)
   const id = ids('bill_payments')
   const now = nowIso()
   applyLateFeeAsOf(db, invoice, paidOn)
@@ -152,6 +159,7 @@ function writePayment(
     entityId: invoice.id,
     after: { number: paymentNumber, amount, method, excess },
   })
+  if (invoice.late_fee_idr > 0) settleInvoice(context, invoice.id)
   const possibleDouble = allocation.duplicates.some(pair => pair.includes(id))
   return { paymentId: id, paymentNumber, saleId, appliedAmount, excess, invoiceStatus, possibleDouble }
 }
@@ -183,10 +191,6 @@ function requireBalance(
   if (amount > freeCreditBalance(context, invoice.customer_id))
     throw new AppError('INSUFFICIENT_CREDIT', 'Saldo bebas penghuni tidak cukup')
 }
-
-/** The credit that may pay for bills. */
-export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
-  Math.max(customerCreditBalance(context, customerId), 0)
 
 /** The sale brings the money to the drawer, the accounts and the reports, like all other money. */
 function sellBillLines(

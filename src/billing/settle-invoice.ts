@@ -1,21 +1,22 @@
-import { inTransaction, queryAll, updateRows } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, updateRows } from '../core/database'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { returnSharesToPayer } from '../dues/cashbook/fund-reversals'
 import { allocatePaymentsOverLines } from './allocation'
-import { listPossibleDuplicatePayments, voidedPaymentIds } from './cancel-payment'
 import {
   type BillInvoice,
   type BillPayment,
   listInvoiceLines,
   listInvoicePayments,
+  listPossibleDuplicatePayments,
   readPaymentAllocation,
   recomputeInvoiceTotals,
   requireBillInvoice,
   toAllocationLines,
   toAllocationPayments,
+  voidedPaymentIds,
 } from './invoices'
 
 /**
@@ -63,10 +64,24 @@ function turnIntoCredit(
   returnSharesToPayer(context, payment, invoice, amount, key)
 }
 
-/** To be called when rows from other phones have come in. */
-export function settleInvoicesAfterSync(context: ServiceContext): void {
+const billTables = ['bill_invoices', 'bill_invoice_lines', 'bill_payments']
+
+/** After a synchronisation that changed these tables: two phones may have changed or paid one bill. */
+export function settleInvoicesAfterSync(context: ServiceContext, changedTables: ReadonlySet<string>): void {
+  if (!billTables.some(table => changedTables.has(table))) return
   const { db } = context
-  const changed = queryAll<{ id: string }>(
+  inTransaction(db, () => {
+    for (const id of listUnsettledInvoices(db)) {
+      // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
+      if (listPossibleDuplicatePayments(db, id).length > 0) recomputeInvoiceTotals(db, id)
+      else settleInvoice(context, id)
+    }
+  })
+}
+
+/** Issued bills whose totals aren't those of their lines and payments. */
+const listUnsettledInvoices = (db: AppDatabase): string[] =>
+  queryAll<{ id: string }>(
     db,
     `SELECT id FROM bill_invoices i
      WHERE app = 'VIVOV' AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL AND (
@@ -74,12 +89,4 @@ export function settleInvoicesAfterSync(context: ServiceContext): void {
          WHERE invoice_id = i.id AND deleted_at IS NULL)
        OR paid_idr <> (SELECT coalesce(sum(amount_idr - coalesce(alloc_json ->> 'excess', 0)), 0) FROM bill_payments
          WHERE invoice_id = i.id AND deleted_at IS NULL))`,
-  )
-  inTransaction(db, () => {
-    for (const { id } of changed) {
-      // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
-      if (listPossibleDuplicatePayments(db, id).length > 0) recomputeInvoiceTotals(db, id)
-      else settleInvoice(context, id)
-    }
-  })
-}
+  ).map(({ id }) => id)

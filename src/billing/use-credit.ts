@@ -1,10 +1,10 @@
 import { inTransaction } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
-import { isAutoCreditUseEnabled } from '../customers/credit'
+import { freeCreditBalance, isAutoCreditUseEnabled } from '../customers/credit'
 import { payInvoiceFromDeposit } from '../dues/cashbook/fund-shares'
 import { unlessRefused } from '../shared/errors'
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from './invoices'
-import { type BillPaymentResult, freeCreditBalance } from './receive-payment'
+import type { BillPaymentResult } from './receive-payment'
 
 /** Pays newly issued bills from what their payers have left over with the group, as far as it goes. */
 export function applyCreditToInvoices(

@@ -55,6 +55,10 @@ export const newInsufficientCreditError = (balance: number) =>
 export const customerCreditBalance = ({ db }: ServiceContext, customerId: string): number =>
   sumByCustomerIds(db, 'customer_credits', 'amount', customerMergeIds(db, customerId))
 
+/** What of it can still be used. */
+export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
+  Math.max(customerCreditBalance(context, customerId), 0)
+
 /** The part of the credit that came from the given kinds of documents, never below zero. */
 export function sumCustomerCreditByRefTypes(
   { db }: ServiceContext,

@@ -24,7 +24,7 @@ import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { recordOtherIncome } from './cashbook/other-income'
 import { runVivovSetup } from './group/first-setup'
 
-const STEPS = Number(process.env.STEPS ?? 500)
+const STEPS = 500
 
 test('whatever officers do, in whatever order, every rupiah is there once', { timeout: 60_000 }, async () => {
   const { db, context: owner, as } = await aGroup()
@@ -43,7 +43,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   const funds = listActiveFunds(db).map(({ id }) => id)
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
 
-  const random = randomNumbers(Number(process.env.SEED ?? 20250110))
+  const random = randomNumbers(20250110)
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R>(sql: string, values?: string[]): R => oneOf(queryAll<R>(db, sql, values)) ?? ({} as R)

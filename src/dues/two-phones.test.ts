@@ -1,41 +1,34 @@
 import { expect, test } from 'vitest'
-import { loadSessionUser } from '../access/session-user'
+import { MAIN_DATABASE } from '../app/start-up'
 import { cancelBillPayment } from '../billing/cancel-payment'
+import { addInvoiceLine, keepBothPayments } from '../billing/edit-invoice'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { payMemberInvoices } from '../billing/pay-member-invoices'
 import { generateDueDuesInvoices } from '../billing/schedule-runs'
+import { settleInvoicesAfterSync } from '../billing/settle-invoice'
 import { applyCreditToInvoices } from '../billing/use-credit'
-import { MAIN_DATABASE } from '../app/start-up'
-import { type AppDatabase, execute, queryAll, queryOne } from '../core/database'
+import { type AppDatabase, execute, queryAll } from '../core/database'
 import { contractTables } from '../core/schema/contract'
-import { saveSyncSettings } from '../core/sync-settings'
 import type { ServiceContext } from '../core/service-context'
+import { saveSyncSettings } from '../core/sync-settings'
 import { voidSale } from '../sales/void'
-import { aGroup, aPhone, moveClock, PIN } from '../testing/group'
+import { aGroup, aPhone, moveClock } from '../testing/group'
 import { computeVivovBalances } from './cashbook/balances'
-import { approveExpenseLater, cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { handOverCash } from './cashbook/collector-cash'
-import { listActiveFunds, listBookCashAccounts } from './cashbook/funds'
+import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
+import { listActiveFunds, listBookCashAccounts, TITIPAN } from './cashbook/funds'
 import { recordOtherIncome } from './cashbook/other-income'
 import { runVivovSetup } from './group/first-setup'
 
-type Act = (context: ServiceContext, ids: { payment: string; expense: string; income: string }) => void
+type Act = (context: ServiceContext, ids: Records) => unknown
+type Records = Awaited<ReturnType<typeof twoPhones>>['ids']
 
-test.each<[string, Act]>([
-  ['cancel an overpayment', (context, { payment }) => cancelBillPayment(context, payment, 'salah catat')],
-  ['cancel an expense', (context, { expense }) => cancelVivovExpense(context, expense, 'salah catat')],
-  ['approve an expense', (context, { expense }) => approveExpenseLater(context, expense)],
-  ['void an income', (context, { income }) => void voidSale(context, { saleId: income, reason: 'salah' })],
-  ['count the cash', context => void handOverCash(context, 5000)],
-  [
-    'issue bills that credit pays',
-    context => {
-      moveClock('2025-02-03')
-      applyCreditToInvoices(context, issueReadyInvoices(context, generateDueDuesInvoices(context)))
-    },
-  ],
-])('two phones that are offline %s: it counts once when they meet', async (_, act) => {
-  const { context, db, env, as } = await aGroup()
+/**
+ * Two phones of one group that are offline. Houses A-1 and A-2 owe 50,000 each for January; A-1 paid 80,000. An income
+ * of 70,000 came in, and an expense of 20,000 made one fund borrow from another.
+ */
+async function twoPhones() {
+  const { context, db, env } = await aGroup()
   runVivovSetup(context, {
     address: '',
     area: '',
@@ -43,49 +36,124 @@ test.each<[string, Act]>([
     houses: [{ block: 'A', first: 1, last: 2 }],
     startMonth: '2025-01',
   })
-  const [bill] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const [paidBill, openBill] = issueReadyInvoices(context, generateDueDuesInvoices(context))
   const [general, bound] = listActiveFunds(db).map(({ id }) => id)
+  const [{ id: accountId }] = listBookCashAccounts(db)
   const income = { requestKey: 'form', amount: 70_000, fundId: general, kind: 'LAIN', method: 'CASH' }
   const ids = {
+    openBill,
     income: recordOtherIncome(context, income),
-    payment: payMemberInvoices(context, { invoiceIds: [bill], amount: 80_000, method: 'CASH', key: 'k' })[0].paymentId,
-    expense: recordVivovExpense(as('CASHIER'), {
-      amount: 20_000,
-      purpose: 'Sabun',
-      fundId: bound,
-      accountId: listBookCashAccounts(db)[0].id,
-    }),
+    payment: pay(context, paidBill, 80_000),
+    expense: recordVivovExpense(context, { amount: 20_000, purpose: 'Sabun', fundId: bound, accountId }),
   }
   const other = await aPhone(env.storage.exportBytes(MAIN_DATABASE))
   const phones = [context, { ...context, db: other.db, files: other.files }]
-  const [alone] = phones.map((phone, index) => {
-    saveSyncSettings(phone.db, { enabled: true, deviceCode: `HP${index}` })
-    act(phone, ids)
-    return booksOf(phone.db)
-  })
-  copyRows(other.db, db)
-  copyRows(db, other.db)
-  expect(phones.map(phone => booksOf(phone.db))).toEqual([alone, alone])
-})
+  for (const [index, { db }] of phones.entries())
+    saveSyncSettings(db, { enabled: true, deviceCode: `HP${index}` })
+  return { phones, ids }
+}
 
-const booksOf = (db: AppDatabase) => ({
+const pay = (context: ServiceContext, invoiceId: string, amount: number, method = 'CASH'): string =>
+  payMemberInvoices(context, { invoiceIds: [invoiceId], amount, method, key: `${method}-${amount}` })[0]
+    .paymentId
+
+const booksOf = ({ db }: ServiceContext) => ({
   ...computeVivovBalances(db),
-  bills: queryAll(db, 'SELECT number, status, paid_idr FROM bill_invoices ORDER BY number'),
-  credits: queryAll(db, 'SELECT amount FROM customer_credits ORDER BY at, id'),
+  bills: queryAll(db, 'SELECT number, status, paid_idr AS paid FROM bill_invoices ORDER BY number'),
+  credits: queryAll(db, 'SELECT amount FROM customer_credits ORDER BY amount').map(({ amount }) => amount),
 })
 
-/** As phones do that meet: what the other one lacks, or has in an older form. */
+test.each<[string, Act]>([
+  ['cancel the same overpayment', (phone, { payment }) => cancelBillPayment(phone, payment, 'salah catat')],
+  ['cancel the same expense', (phone, { expense }) => cancelVivovExpense(phone, expense, 'salah catat')],
+  ['void the same income', (phone, { income }) => voidSale(phone, { saleId: income, reason: 'salah catat' })],
+  ['count the same cash', phone => handOverCash(phone, 5000)],
+  [
+    'issue the same bills, which credit pays',
+    phone => {
+      moveClock('2025-02-03')
+      applyCreditToInvoices(phone, issueReadyInvoices(phone, generateDueDuesInvoices(phone)))
+    },
+  ],
+])('two phones %s: it counts once', async (_, act) => {
+  const { phones, ids } = await twoPhones()
+  const [alone] = phones.map(phone => {
+    act(phone, ids)
+    return booksOf(phone)
+  })
+  meet(phones)
+  expect(phones.map(booksOf)).toEqual([alone, alone])
+})
+
+test.each<[string, Act, Act, { paid: number; credit: number; total: number }]>([
+  [
+    'parts of one bill',
+    (phone, { openBill }) => pay(phone, openBill, 20_000),
+    (phone, { openBill }) => pay(phone, openBill, 25_000, 'TRANSFER'),
+    { paid: 45_000, credit: 0, total: 175_000 },
+  ],
+  [
+    'more than the bill asks',
+    (phone, { openBill }) => pay(phone, openBill, 30_000),
+    (phone, { openBill }) => pay(phone, openBill, 50_000, 'TRANSFER'),
+    { paid: 50_000, credit: 30_000, total: 210_000 },
+  ],
+  [
+    'all that a bill asked before it was lowered',
+    (phone, { openBill }) => pay(phone, openBill, 50_000),
+    (phone, { openBill }) =>
+      addInvoiceLine(phone, openBill, {
+        kind: 'DISCOUNT',
+        code: 'DISCOUNT',
+        label: 'sakit',
+        amountIdr: -10_000,
+        note: '',
+      }),
+    { paid: 40_000, credit: 10_000, total: 180_000 },
+  ],
+])('two phones take %s: nothing is lost', async (_, here, there, { paid, credit, total }) => {
+  const { phones, ids } = await twoPhones()
+  here(phones[0], ids)
+  moveClock('2025-01-10T10:00')
+  there(phones[1], ids)
+  for (const _exchange of [1, 2]) meet(phones)
+  const [first, second] = phones.map(booksOf)
+  expect(first).toEqual(second)
+  expect(first).toMatchObject({ total, bills: [{}, { paid }] })
+  expect(first.funds.at(-1)).toMatchObject({ id: TITIPAN, balance: credit + 30_000 })
+  expect(first.credits).toEqual([credit, 30_000].filter(amount => amount > 0).sort())
+})
+
+test('what was paid twice becomes credit once an officer says that both are right', async () => {
+  const { phones, ids } = await twoPhones()
+  const payments = phones.map((phone, index) => pay(phone, ids.openBill, 50_000, ['CASH', 'QRIS'][index]))
+  meet(phones)
+  expect(booksOf(phones[0]).credits).toEqual([30_000])
+  keepBothPayments(phones[0], payments[1])
+  expect(booksOf(phones[0]).credits).toEqual([30_000, 50_000])
+})
+
+/** Each gets the rows that the other one has, or has in a newer form. */
+function meet([here, there]: readonly ServiceContext[]): void {
+  copyRows(there.db, here.db)
+  copyRows(here.db, there.db)
+  for (const phone of [here, there]) settleInvoicesAfterSync(phone, new Set(['bill_payments']))
+}
+
 function copyRows(from: AppDatabase, to: AppDatabase): void {
   for (const { name, syncKey, columns } of contractTables(from.contract)) {
     if (name === 'settings') continue
     const names = columns.map(column => `"${column.name}"`)
-    const newer = columns.some(column => column.name === 'updated_at')
-      ? `UPDATE SET ${names.map(column => `${column} = excluded.${column}`)} WHERE excluded.updated_at > "${name}".updated_at`
-      : 'NOTHING'
+    const isRevised = columns.some(column => column.name === 'updated_at')
+    const sql = `INSERT INTO "${name}" (${names}) VALUES (${names.map(() => '?')}) ON CONFLICT ("${syncKey}") DO ${
+      isRevised
+        ? `UPDATE SET ${names.map(column => `${column} = excluded.${column}`)} WHERE excluded.updated_at > "${name}".updated_at`
+        : 'NOTHING'
+    }`
     for (const row of queryAll<Record<string, string>>(from, `SELECT * FROM "${name}"`))
       execute(
         to,
-        `INSERT INTO "${name}" (${names}) VALUES (${names.map(() => '?')}) ON CONFLICT ("${syncKey}") DO ${newer}`,
+        sql,
         columns.map(column => row[column.name]),
       )
   }

@@ -25,9 +25,9 @@ export const answers = new QueryClient({
 
 let refreshing: Promise<unknown> = Promise.resolve()
 
-/** Drops the answers that nobody shows and asks the others again. */
+/** Drops the answers that nobody shows and asks the others again. Those still on their way come from after the change. */
 export function refreshAnswers() {
-  answers.removeQueries({ type: 'inactive' })
+  answers.removeQueries({ type: 'inactive', fetchStatus: 'idle' })
   refreshing = answers.invalidateQueries()
 }
 

@@ -74,20 +74,32 @@ function Bar({ message }: { message: Message }) {
 
 function BarAction({ message }: { message: Message }) {
   const { kind, text, detail, report, testId } = message
-  const offer = (label: string, act?: () => void) => {
-    const take = () => {
-      endMessage(message, kind === 'undo' ? 'undone' : 'elapsed')
-      act?.()
-    }
+  if (kind === 'undo')
     return (
-      <Button color="inherit" onClick={take} data-testid={testId}>
-        {label}
-      </Button>
+      <div>
+        <Button color="inherit" onClick={() => endMessage(message, 'undone')} data-testid={testId}>
+          Urungkan
+        </Button>
+        <Button
+          color="inherit"
+          onClick={() => endMessage(message, 'elapsed')}
+          data-testid={testId && `${testId}-skip`}
+        >
+          Simpan sekarang
+        </Button>
+      </div>
     )
+  const act = detail ? () => void showTechnicalDetail(text, detail) : report
+  if (!act) return null
+  const take = () => {
+    endMessage(message, 'elapsed')
+    act()
   }
-  if (kind === 'undo') return offer('Urungkan')
-  if (detail) return offer('Detail teknis', () => void showTechnicalDetail(text, detail))
-  return report ? offer('Laporkan', report) : null
+  return (
+    <Button color="inherit" onClick={take} data-testid={testId}>
+      {detail ? 'Detail teknis' : 'Laporkan'}
+    </Button>
+  )
 }
 
 /** Moves the bar away from main action, floating button or PIN pad, also when they change while it is up. */

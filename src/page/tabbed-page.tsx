@@ -20,6 +20,7 @@ interface TabbedPageProps {
   /** The key of the open one. */
   value: string
   onChange: (key: string) => void
+  /** The tab bar carries it with "-nav". */
   testId?: string
 }
 

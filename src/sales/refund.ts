@@ -78,9 +78,7 @@ function refundTransaction(
   const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit
-  const shift = correctedBy
-    ? findShiftToCorrect(context, plan.sale.shift_id)
-    : findOpenStaffShift(context)
+  const shift = correctedBy ? findShiftToCorrect(context, plan.sale.shift_id) : findOpenStaffShift(context)
   if (!shift && method === 'CASH' && payout > 0)
     throw new AppError('SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
   if (method === 'STORE_CREDIT' && !plan.sale.customer_id)

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { setSessionUser } from '../app/session'
 import { insertRow } from '../core/database'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
+import { saveDuesSettings } from '../dues/group/settings'
 import { aGroup } from '../testing/group'
 import { listingLocationId } from './branches'
 
@@ -11,6 +12,8 @@ test('a phone of a group with several branches says first for which it works', a
   const stamps = { created_at: '2025-01-05', updated_at: '2025-01-05' }
   insertRow(db, 'locations', { id: 'L2', name: 'Blok B', code: 'B', ...stamps })
   insertRow(db, 'locations', { id: 'L3', name: 'Gudang', active: false, ...stamps })
+  insertRow(db, 'locations', { id: 'L4', name: 'Arisan', ...stamps })
+  saveDuesSettings(db, { arisanGroup: { id: 'L4' } })
   setSessionUser(env, undefined)
   expect(await screen()).toBe('signIn')
   saveSyncSettings(db, { enabled: true, deviceCode: 'K2' })

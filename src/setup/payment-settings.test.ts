@@ -56,5 +56,8 @@ test('a new QRIS picture takes the place of the old one', async () => {
   group.env.session = group.as('CASHIER').user
   await expect(save(3)).rejects.toThrow('tidak memiliki akses')
   await expect(group.ask('setup', 'savePayments', { qrisImagePath: null })).rejects.toThrow('akses')
-  expect(await group.ask('setup', 'payments')).toMatchObject({ qrisImagePath, mayChange: false })
+  const settings = { qrisImagePath, mayChange: false }
+  expect(await group.ask('setup', 'payments')).toMatchObject({ ...settings, hasQrisImage: true })
+  group.files.delete(qrisImagePath!)
+  expect(await group.ask('setup', 'payments')).toMatchObject({ ...settings, hasQrisImage: false })
 })

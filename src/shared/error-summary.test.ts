@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { summarizeError } from './error-summary'
+import { faultSource, summarizeError } from './error-summary'
+import { AppError } from './errors'
 
 const stack = (line: number) => `Error: gagal
     at simpan (kas.ts:${line}:7)
@@ -38,4 +39,15 @@ test('long errors are cut and empty ones left out', () => {
   expect(summary?.stack).toHaveLength(4000)
   expect(summarizeError('worker', ' \n\n ', frames)).toBeUndefined()
   expect(summarizeError('worker', 'gagal', 'simpan@kas.ts:3')?.stack).toBeUndefined()
+})
+
+test.each([
+  ['PRINTER_OFFLINE', 'printer'],
+  ['BT_OFF', 'printer'],
+  ['PRINT_OFF', undefined],
+  ['SYNC_UNREACHABLE', 'sync'],
+  ['SYNC_REQUIRED', undefined],
+  ['FORBIDDEN', undefined],
+])('a refusal of %s is logged under %s', (code, source) => {
+  expect(faultSource(new AppError(code, 'x'), 'page')).toBe(source)
 })

@@ -1,7 +1,7 @@
 import { hashSync } from 'bcryptjs'
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { loadSessionUser } from '../access/session-user'
-import type { AnswerOf, ArgsOf } from '../app/door'
+import type { AnswerOf, ArgsOf, Door } from '../app/door'
 import { type AppEnv, requireServiceContext } from '../app/environment'
 import type { FromWorker, Question } from '../app/messages'
 import { openReception } from '../app/reception'
@@ -126,7 +126,12 @@ async function ask(env: AppEnv, question: Question): Promise<unknown> {
   const { answer } = openReception(env, doors, message => {
     if ('id' in message) reply = message
   })
+  const changes = env.db.connection.totalChanges()
   await answer(structuredClone(question))
+  const { feature, entry } = question
+  // What it writes would reach the screens only by chance.
+  if ((doors as Record<string, Door>)[feature][entry].kind === 'read')
+    expect(env.db.connection.totalChanges(), `${feature}.${entry} is a question and writes`).toBe(changes)
   if (reply && 'answer' in reply) return structuredClone(reply.answer)
   throw errorOf(reply)
 }

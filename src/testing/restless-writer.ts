@@ -1,4 +1,3 @@
-import { writeSync } from 'node:fs'
 import { openStorage } from '../platform/storage'
 import { installPrivateFileSystem } from './opfs'
 import { sqlite } from './sqlite'
@@ -16,5 +15,5 @@ for (let id = 1; ; id++) {
   db.exec('BEGIN')
   insert.run([id, 'x'.repeat(9000)])
   db.exec('COMMIT')
-  writeSync(1, `${id}\n`)
+  await new Promise(told => process.stdout.write(`${id}\n`, told))
 }

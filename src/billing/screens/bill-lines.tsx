@@ -88,10 +88,22 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
   }
   return (
     <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
-      <Button variant="outlined" startIcon={<AddIcon />} onClick={charge} data-testid="bill-add-line">
+      <Button
+        variant="outlined"
+        startIcon={<AddIcon />}
+        onClick={charge}
+        sx={{ px: 1.5 }}
+        data-testid="bill-add-line"
+      >
         Tambah baris
       </Button>
-      <Button variant="outlined" startIcon={<RemoveIcon />} onClick={discount} data-testid="bill-discount">
+      <Button
+        variant="outlined"
+        startIcon={<RemoveIcon />}
+        onClick={discount}
+        sx={{ px: 1.5 }}
+        data-testid="bill-discount"
+      >
         Potongan
       </Button>
     </Box>

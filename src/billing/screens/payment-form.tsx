@@ -8,19 +8,13 @@ import { MainAction } from '../../page/bottom-areas'
 import { type Answer, useAction } from '../../page/door'
 import { useOneAtATime } from '../../page/feedback'
 import { RupiahAmountField } from '../../page/fields/amount-field'
-import { ChoiceChipRow } from '../../page/fields/choice-chips'
-import { CheckRow } from '../../page/fields/choice-rows'
 import { PageFrame } from '../../page/frame'
 import { showInfoSnackbar, useUndoBar } from '../../page/messages'
-import { RowGroup } from '../../page/rows/row-group'
-import { SectionHeader } from '../../page/rows/section-header'
 import { tabularFigures } from '../../page/theme'
-import { billNotes, billPaymentMethodLabel } from '../../shared/labels/billing'
 import { formatRupiah } from '../../shared/money'
-import { formatPeriodLabel } from '../../shared/periods'
 import type { MonthsAheadQuote } from '../payment-form'
 import type { BillPaymentResult } from '../receive-payment'
-import { billPeriodLabel } from './bill-row'
+import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
   form: Answer<'billing', 'paymentForm'>
@@ -53,8 +47,8 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
     setTicked(isTicked ? [...ticked, id] : ticked.filter(other => other !== id))
     setTypedAmount(undefined)
   }
-  const chooseMonths = (choice: string) => {
-    setMonths(Number(choice) === months ? 0 : Number(choice))
+  const chooseAhead = (quote?: MonthsAheadQuote) => {
+    setMonths(quote?.months ?? 0)
     setTypedAmount(undefined)
   }
   const save = useOneAtATime(async () => {
@@ -90,25 +84,14 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
         <Typography variant="subtitle1" component="h2" sx={{ overflowWrap: 'anywhere' }}>
           {payer}
         </Typography>
-        {bills.length === 0 ? (
+        {bills.length > 0 ? (
+          <OpenBills bills={bills} ticked={ticked} onTick={tick} />
+        ) : (
           <Typography>
             {monthsAhead.length > 0
               ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
               : 'Tagihan ini sudah lunas.'}
           </Typography>
-        ) : (
-          <RowGroup>
-            {bills.map(bill => (
-              <CheckRow
-                key={bill.id}
-                label={`${bill.number} · ${billPeriodLabel(bill)}`}
-                detail={`Sisa ${formatRupiah(bill.rest)}`}
-                value={ticked.includes(bill.id)}
-                onChange={isTicked => tick(bill.id, isTicked)}
-                testId={`pay-bill-${bill.number}`}
-              />
-            ))}
-          </RowGroup>
         )}
         <RupiahAmountField
           label="Jumlah diterima"
@@ -117,41 +100,8 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
           onChange={setTypedAmount}
           testId="pay-amount"
         />
-        <div>
-          <SectionHeader title="Cara bayar" />
-          <ChoiceChipRow
-            label="Cara bayar"
-            options={methods.map(value => ({ value, label: billPaymentMethodLabel(value) }))}
-            value={method}
-            onChange={setMethod}
-            testId="pay-method"
-          />
-          {methods.length === 1 && methods[0] === 'CASH' && (
-            <Typography variant="body2" color="textSecondary">
-              {billNotes.cashOnly}
-            </Typography>
-          )}
-        </div>
-        {monthsAhead.length > 0 && (
-          <div>
-            <SectionHeader title="Bayar di muka" />
-            <ChoiceChipRow
-              label="Bayar di muka"
-              options={monthsAhead.map(quote => ({
-                value: String(quote.months),
-                label: `${quote.months} bulan`,
-              }))}
-              value={String(months)}
-              onChange={chooseMonths}
-              testId="pay-prepay"
-            />
-            {ahead && (
-              <Typography variant="body2" color="textSecondary" data-testid="pay-prepay-note">
-                {describeQuote(ahead)}
-              </Typography>
-            )}
-          </div>
-        )}
+        <PaymentMethod methods={methods} value={method} onChange={setMethod} />
+        {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
         {chooseOther && (
           <Button variant="outlined" onClick={chooseOther}>
             Pilih {payerWord.toLowerCase()} lain
@@ -160,12 +110,4 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
       </Box>
     </PageFrame>
   )
-}
-
-function describeQuote({ periods, total }: MonthsAheadQuote): string {
-  if (periods.length === 0) return 'Tidak ada bulan yang bisa dibayar di muka.'
-  const first = formatPeriodLabel(periods[0].period)
-  const last = formatPeriodLabel(periods.at(-1)!.period)
-  const months = periods.length > 1 ? `${first} sampai ${last}` : first
-  return `${periods.length} bulan (${months}) ${formatRupiah(total)}, harga bulan ini.`
 }

@@ -7,7 +7,7 @@ import { temporaryStorage } from '../../testing/storage'
 import { type AppDatabase, disposeStatementCache, execute, insertRow, queryAll, queryOne } from '../database'
 import { openAppDatabase } from '../open-database'
 import { getMeta, putMeta, putSetting } from '../settings'
-import { setSyncFlag } from '../sync-settings'
+import { pendingOutboxCount, setSyncFlag } from '../sync-settings'
 import { repullTables } from './apply'
 import { contractRow, editionContract } from './contract'
 
@@ -93,6 +93,7 @@ test('the outbox notes shared changes, a changed key as removal and new row', ()
   expect(queryAll(db, "SELECT row_id || ' ' || op AS entry FROM sync_outbox ORDER BY id")).toEqual(
     ['vivov UPSERT', 'vivov DELETE', 'cash UPSERT', 'vivov UPSERT', 'cash DELETE'].map(entry => ({ entry })),
   )
+  expect(pendingOutboxCount(db)).toBe(2)
 })
 
 test('stock that arrives from other devices keeps levels and average cost', () => {

@@ -35,7 +35,9 @@ export function returnSharesToPayer(
   amount: number,
   key: string,
 ): void {
-  const links = [payment.sale_id, payment.id].flatMap(id => (id ? listCashLinks(context.db, 'sale_id', id) : []))
+  const links = [payment.sale_id, payment.id].flatMap(id =>
+    id ? listCashLinks(context.db, 'sale_id', id) : [],
+  )
   const ids = actIds(key)
   let rest = amount
   for (const portion of netCashLinksByFundAndCode(links).reverse()) {

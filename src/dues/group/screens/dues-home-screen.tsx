@@ -9,6 +9,7 @@ import { type HomeCardProps, homeCards } from './home-cards'
 import { HomeHeader } from './home-header'
 import { HomeMenu } from './home-menu'
 import { homeTabs } from './home-tabs'
+import { MoneyButtons } from './money-buttons'
 
 /** What an officer sees after signing in: a collector the round, everybody else the whole group. */
 export function DuesHomeScreen() {
@@ -43,11 +44,25 @@ function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
   )
 }
 
-const Dashboard = (props: HomeCardProps) => (
-  <PageFrame header={null} maxWidth={900} onRefresh={refreshAnswers}>
-    {homeCards.map((Card, place) => (
-      <Card key={place} {...props} />
-    ))}
-    <HomeMenu {...props} />
-  </PageFrame>
-)
+function Dashboard(props: HomeCardProps) {
+  const { home, figures } = props
+  const may = (permission: string) => home.user.permissions.has(permission)
+  return (
+    <PageFrame
+      header={null}
+      maxWidth={900}
+      onRefresh={refreshAnswers}
+      bottom={
+        figures.isSetUp &&
+        may('sales.checkout') && (
+          <MoneyButtons maySpend={figures.money !== undefined && may('customers.manage')} />
+        )
+      }
+    >
+      {homeCards.map((Card, place) => (
+        <Card key={place} {...props} />
+      ))}
+      <HomeMenu {...props} />
+    </PageFrame>
+  )
+}

@@ -1,13 +1,9 @@
-import AddIcon from '@mui/icons-material/Add'
 import ApprovalIcon from '@mui/icons-material/ApprovalOutlined'
 import ReliefEndIcon from '@mui/icons-material/EventNoteOutlined'
 import ReminderIcon from '@mui/icons-material/NotificationsActiveOutlined'
-import RemoveIcon from '@mui/icons-material/Remove'
 import LongUnpaidIcon from '@mui/icons-material/Schedule'
 import SendIcon from '@mui/icons-material/SendOutlined'
-import Button from '@mui/material/Button'
 import type { ComponentType } from 'react'
-import { ReceivePaymentScreen } from '../../../billing/screens/receive-payment-screen'
 import { UnpaidRemindersScreen } from '../../../billing/screens/unpaid-reminders-screen'
 import type { Answer } from '../../../page/door'
 import { FigureCard } from '../../../page/rows/figure-card'
@@ -18,7 +14,6 @@ import { formatAmountShort, formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
 import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors-cash-card'
 import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
-import { ExpenseFormScreen } from '../../cashbook/screens/expense-form-screen'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
 import { NewsCard } from './news-card'
@@ -34,8 +29,6 @@ export interface HomeCardProps {
 }
 
 const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
-
-const holds = ({ user }: Home, permission: string) => user.permissions.has(permission)
 
 const MembersCard = (props: HomeCardProps) =>
   props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard home={props.home} />
@@ -67,7 +60,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
 
 function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
   const openBills = openTab('bills')
-  if (!bills?.ready || !openBills || !holds(home, 'customers.manage')) return null
+  if (!bills?.ready || !openBills || !home.user.permissions.has('customers.manage')) return null
   return (
     <NewsCard
       urgent
@@ -111,37 +104,6 @@ function WaitingExpensesCard({ figures: { money } }: HomeCardProps) {
       onClick={() => push(() => <ExpenseDetailScreen expenseId={waiting[0].id} />)}
       testId="home-expense-waiting"
     />
-  )
-}
-
-const oneLine = { px: 1, whiteSpace: 'nowrap' } as const
-
-/** What a treasurer does many times a day. */
-function MoneyButtons({ home, figures: { isSetUp, money } }: HomeCardProps) {
-  if (!isSetUp || !holds(home, 'sales.checkout')) return null
-  return (
-    <div style={{ display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 8 }}>
-      <Button
-        variant="contained"
-        startIcon={<AddIcon />}
-        onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
-        sx={oneLine}
-        data-testid="home-receive"
-      >
-        Terima bayar
-      </Button>
-      {money && holds(home, 'customers.manage') && (
-        <Button
-          variant="outlined"
-          startIcon={<RemoveIcon />}
-          onClick={() => push<void>(close => <ExpenseFormScreen close={close} />)}
-          sx={oneLine}
-          data-testid="home-expense"
-        >
-          Uang keluar
-        </Button>
-      )}
-    </div>
   )
 }
 
@@ -191,7 +153,6 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   ReadyBillsCard,
   CashCard,
   WaitingExpensesCard,
-  MoneyButtons,
   UnpaidCard,
   HeldCashCard,
   LongUnpaidCard,

@@ -25,6 +25,7 @@ export const CollectorsCashCard = ({ holders }: { holders: ReturnType<typeof loa
         <ListRow
           icon={<SavingsIcon />}
           title={`Setoran ${name} ${formatRupiah(amountIdr)}`}
+          titleTone="strong"
           detail={hint}
           wholeDetail
           testId={`home-held-${userId}`}

@@ -1,0 +1,137 @@
+import { expect, type Page } from '@playwright/test'
+import { test } from './phone'
+import {
+  addStaff,
+  createGroup,
+  issueBills,
+  lock,
+  openSettings,
+  owner,
+  savePayment,
+  setUpHouses,
+  signIn,
+} from './steps'
+
+// Keamanan 50.000, sampah 25.000 and kas 10.000 a month.
+const MONTHLY = 'Rp85.000'
+
+test('a treasurer takes the first payments, and all of it outlives a killed browser', async ({ phone }) => {
+  let page = await phone.open()
+  await createGroup(page)
+  await setUpHouses(page, { A: 10 })
+  await issueBills(page)
+
+  await choosePayer(page, 'A1')
+  await savePayment(page)
+  await expect(page.getByTestId('pay-done')).toContainText(`Lunas · ${MONTHLY}`)
+  await page.getByTestId('pay-close').click()
+
+  await choosePayer(page, 'A2')
+  await page.getByTestId('pay-amount').fill('90000')
+  await page.getByTestId('pay-method-TRANSFER').click()
+  await savePayment(page)
+  await expect(page.getByText('Kelebihan Rp5.000 jadi saldo warga.')).toBeVisible()
+  await page.getByTestId('pay-close').click()
+  await expectCash(page, 'Rp175.000', {
+    'Tunai Bendahara': MONTHLY,
+    'Rekening kelompok': 'Rp90.000',
+    'Kas umum': 'Rp70.000',
+    'Dana keamanan': 'Rp100.000',
+    'Titipan warga': 'Rp5.000',
+  })
+
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  await page
+    .getByTestId('member-detail')
+    .getByTestId(/^bill-A1/)
+    .click()
+  await page.getByTestId(/^bill-void-/).click()
+  await page.getByTestId('bill-ask-text').fill('Salah rumah')
+  await page.getByTestId('bill-ask-ok').click()
+  await page.getByTestId('bill-pin').fill(owner.pin)
+  await page.getByTestId('bill-pin-ok').click()
+  await expect(page.getByTestId('bill-state')).toHaveText('Terbit, belum dikirim')
+  await page.goBack()
+  await page.goBack()
+
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-expense').click()
+  await page.getByTestId('expense-amount').fill('20000')
+  await page
+    .getByTestId(/^expense-category-/)
+    .first()
+    .click()
+  await page.getByTestId('expense-accountId').getByText('Rekening kelompok').click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('expense-gallery').click()
+  await (await chooser).setFiles('public/icon-192.png')
+  await expect(page.getByTestId('expense-photo')).toBeVisible()
+  await page.getByTestId('expense-save').click()
+  await expect(page.getByText('Uang keluar tercatat')).toBeVisible()
+
+  await phone.kill()
+  page = await phone.open()
+  await page.goto('/')
+  await signIn(page, owner.username, owner.pin)
+  await expect(page.getByTestId('home-paid')).toContainText('1 dari 10 rumah lunas')
+  await expectCash(page, 'Rp70.000', {
+    'Tunai Bendahara': 'Rp0',
+    'Rekening kelompok': 'Rp70.000',
+    'Kas umum': 'Rp15.000',
+    'Dana keamanan': 'Rp50.000',
+    'Titipan warga': 'Rp5.000',
+  })
+  await page
+    .getByTestId(/^book-/)
+    .filter({ hasText: '-Rp20.000' })
+    .click()
+  await expect(page.getByRole('img', { name: 'Foto nota' })).toHaveJSProperty('naturalWidth', 192)
+})
+
+test('a collector sees only the own block, takes cash there and hands it over', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2, B: 3 })
+  await issueBills(page)
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Hendra', 'PETUGAS', '4321')
+  await page.goBack()
+  await page.getByTestId('settings-collectors').click()
+  await page.getByTestId(/^collector-.*-B$/).click()
+  await expect(page.getByTestId(/^collector-note-/)).toHaveText('Blok B')
+  await page.goBack()
+  await page.goBack()
+
+  await lock(page)
+  await signIn(page, 'hendra', '4321')
+  await expect(page.getByTestId('collect-summary')).toHaveText('3 rumah belum lunas · Rp255.000')
+  await expect(page.getByTestId(/^collect-[AB]-/)).toHaveText([/^B-1/, /^B-2/, /^B-3/])
+  await page.getByTestId('collect-B-2').click()
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+  await page.getByTestId('nav-deposit').click()
+  await expect(page.getByTestId('my-cash-amount')).toContainText(MONTHLY)
+  await page.getByTestId('my-cash-handover').click()
+  await page.getByTestId('handover-counted').fill('85000')
+  await page.getByTestId('handover-ok').click()
+  await expect(page.getByTestId('my-cash-amount')).toContainText('Rp0')
+
+  await lock(page)
+  await signIn(page, owner.username, owner.pin)
+  await expectCash(page, MONTHLY, { 'Tunai Bendahara': MONTHLY })
+})
+
+async function choosePayer(page: Page, house: string): Promise<void> {
+  await page.getByTestId('home-receive').click()
+  await page.getByTestId(new RegExp(`^pay-room-${house}-`)).click()
+}
+
+/** Looks into the cash tab: what is there in all, and where it is. */
+async function expectCash(page: Page, total: string, places: Record<string, string>): Promise<void> {
+  await page.getByTestId('nav-cash').click()
+  const card = page.getByTestId('cash-total')
+  await expect(card).toContainText(`Saldo kas${total}`)
+  for (const [place, balance] of Object.entries(places))
+    await expect(card.getByText(place, { exact: true }).locator('..')).toHaveText(`${place}${balance}`)
+  await page.getByTestId('nav-home').click()
+}

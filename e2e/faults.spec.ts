@@ -1,0 +1,62 @@
+import { expect, type Page, test } from '@playwright/test'
+
+interface Spoilt {
+  /** Feature and entry: "setup.preset". */
+  question: string
+  /** What the page hears in place of the answer, each time with the notice that something changed. */
+  reply: { answer: unknown } | { failure: { fault: string } }
+}
+
+/** Spoils one question until `window.spoilt` is taken away, and writes down what the page says to the worker. */
+async function openSpoilt(page: Page, spoilt: Spoilt): Promise<void> {
+  await page.addInitScript(spoilt => {
+    const said: string[] = []
+    const spoiltIds = new Set<number>()
+    Object.assign(window, { said, spoilt })
+    window.Worker = class extends Worker {
+      override postMessage(message: Record<string, { [key: string]: unknown }>) {
+        const { ask, fault } = message
+        const text = ask ? `${ask.feature}.${ask.entry}` : `fault: ${fault?.source}`
+        said.push(text)
+        if ('spoilt' in window && text === spoilt.question) spoiltIds.add(ask.id as number)
+        super.postMessage(message)
+      }
+      override set onmessage(hear: (event: MessageEvent) => void) {
+        super.onmessage = event => {
+          if (!spoiltIds.has(event.data.id)) return hear(event)
+          for (const data of [{ changed: true }, { id: event.data.id, ...spoilt.reply }])
+            hear(new MessageEvent('message', { data }))
+        }
+      }
+    }
+  }, spoilt)
+  await page.goto('/')
+}
+
+const saidBy = (page: Page) => page.evaluate(() => (window as unknown as { said: string[] }).said)
+
+test('a question that fails is asked once, and again when the person wants', async ({ page }) => {
+  await openSpoilt(page, { question: 'setup.preset', reply: { failure: { fault: 'Error: rusak' } } })
+  await page.getByTestId('welcome-create').click()
+  await expect(page.getByText('Terjadi kesalahan: Error: rusak')).toBeVisible()
+  await page.waitForTimeout(300)
+  expect((await saidBy(page)).slice(1)).toEqual(['setup.preset', 'shell.firstScreen'])
+  await page.evaluate(() => Reflect.deleteProperty(window, 'spoilt'))
+  await page.getByRole('button', { name: 'Coba lagi' }).click()
+  await expect(page.getByTestId('setup-name')).toBeVisible()
+})
+
+test('a page that breaks is noted once, and the one below it goes on', async ({ page }) => {
+  await openSpoilt(page, { question: 'setup.preset', reply: { answer: {} } })
+  await page.getByTestId('welcome-create').click()
+  await expect(page.getByText('Ada yang tidak beres')).toBeVisible()
+  expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual(['fault: screen'])
+  await page.getByRole('button', { name: 'Kembali' }).click()
+  await expect(page.getByTestId('welcome-create')).toBeVisible()
+})
+
+test('when not even the first page can be shown, the program says how to go on', async ({ page }) => {
+  await openSpoilt(page, { question: 'shell.firstScreen', reply: { failure: { fault: 'Error: rusak' } } })
+  await expect(page.getByText('Aplikasi berhenti')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Buka lagi' })).toBeVisible()
+})

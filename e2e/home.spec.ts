@@ -1,0 +1,45 @@
+import { expect, test } from '@playwright/test'
+import { createGroup } from './steps'
+
+test('one page sets a neighbourhood up, and its first bills are ready', async ({ page }) => {
+  await createGroup(page)
+  await page.getByTestId('home-setup-go').click()
+  await page.getByTestId('setup-block-add').click()
+  await page.getByTestId('setup-to-1').fill('5')
+  await page.getByRole('group', { name: 'Mulai ditagih' }).getByRole('button').first().click()
+  await page.getByTestId('setup-from-0').fill('0')
+  await page.getByTestId('setup-save').click()
+  await expect(page.getByText('Nomor rumah dari 1 sampai 9999')).toBeVisible()
+  await page.getByTestId('setup-from-0').fill('1')
+  await page.getByRole('button', { name: 'Simpan & buat 15 rumah' }).click()
+
+  await expect(page.getByTestId('home-members')).toContainText('15 rumah aktif')
+  await expect(page.getByTestId('home-bills-ready')).toContainText('(15)')
+  await page.getByTestId('home-bills-ready').click()
+  await expect(page.getByTestId('bills-issue-all')).toHaveText('Terbitkan semua yang siap (15)')
+})
+
+test('a tab is as it was when another one has been open', async ({ page }) => {
+  await createGroup(page)
+  await page.getByTestId('home-setup-go').click()
+  await page.getByTestId('setup-save').click()
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('members-search').fill('A-7')
+  await page.getByTestId('member-A-7').click()
+  await page.goBack()
+  await page.getByTestId('nav-cash').click()
+  await expect(page.getByTestId('cash-total')).toBeVisible()
+  await page.getByTestId('nav-members').click()
+  await expect(page.getByTestId('members-search')).toHaveValue('A-7')
+  await expect(page.getByTestId('member-A-7')).toBeVisible()
+})
+
+test('the tabs follow the kind of the group', async ({ page }) => {
+  await createGroup(page)
+  await page.getByTestId('home-settings').click()
+  await page.getByTestId('vivov-kind-IBADAH').click()
+  await page.getByTestId('settings-worship-GEREJA').click()
+  await expect(page.getByTestId('settings-worship-GEREJA')).toBeChecked()
+  await page.goBack()
+  await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonatur')
+})
