@@ -62,7 +62,7 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
     .getByTestId(/^expense-category-/)
     .first()
     .click()
-  await page.getByTestId('expense-accountId').getByText('Rekening kelompok').click()
+  await page.getByTestId('expense-form').getByRole('button', { name: 'Rekening kelompok' }).click()
   const chooser = page.waitForEvent('filechooser')
   await page.getByTestId('expense-gallery').click()
   await (await chooser).setFiles('public/icon-192.png')
@@ -82,6 +82,7 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
     'Dana keamanan': 'Rp50.000',
     'Titipan warga': 'Rp5.000',
   })
+  await page.getByTestId('nav-cash').click()
   await page
     .getByTestId(/^book-/)
     .filter({ hasText: '-Rp20.000' })

@@ -57,6 +57,9 @@ test('each way to pay has its account', () => {
   choose({ CASH: 'box', EWALLET: '' })
   expect(resolvePaymentCashAccountId(db, 'CASH')).toBe('box')
   expect(resolvePaymentCashAccountId(db, 'EWALLET')).toBe(bank)
+  addAccount('new bank', 'BANK')
+  execute(db, 'UPDATE cash_accounts SET active = 0 WHERE id = ?', [bank])
+  expect(resolvePaymentCashAccountId(db, 'EWALLET')).toBe('new bank')
   execute(db, "DELETE FROM cash_accounts WHERE type = 'BANK'")
   expect(() => resolvePaymentCashAccountId(db, 'QRIS_STATIC')).toThrow(
     'Akun kas untuk metode QRIS_STATIC belum diatur',

@@ -116,8 +116,9 @@ const isOutsideDrawers = (db: AppDatabase, accountId: string): boolean =>
   queryOne(db, "SELECT 1 FROM cash_accounts WHERE id = ? AND type <> 'CASH_DRAWER'", [accountId]) !==
   undefined
 
+/** One that is out of use only when there is no other: money that came in must be recorded. */
 const firstBankAccountId = (db: AppDatabase): string | undefined =>
   queryOne<{ id: string }>(
     db,
-    "SELECT id FROM cash_accounts WHERE type = 'BANK' ORDER BY is_default = 1 DESC, rowid LIMIT 1",
+    "SELECT id FROM cash_accounts WHERE type = 'BANK' ORDER BY active = 1 AND deleted_at IS NULL DESC, is_default = 1 DESC, rowid LIMIT 1",
   )?.id

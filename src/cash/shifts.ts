@@ -51,7 +51,7 @@ export function isOwnerMonitorDevice(db: AppDatabase): boolean {
   return enabled === true && role === 'OWNER'
 }
 
-export function assertNotOwnerMonitorDevice(context: ServiceContext): void {
+function assertNotOwnerMonitorDevice(context: ServiceContext): void {
   if (isOwnerMonitorDevice(context.db)) {
     throw new AppError(
       'OWNER_DEVICE',

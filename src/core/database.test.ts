@@ -57,6 +57,25 @@ test('a commit that fails is rolled back and reported, and the database stays us
   expect(queryAll(db, 'SELECT * FROM child')).toEqual([])
 })
 
+test('what a full device cuts off leaves nothing behind, even when the error is caught half-way', () => {
+  const db = memoryDatabase()
+  execute(db, 'PRAGMA max_page_count = 400')
+  const full = expect.objectContaining({ code: 'STORAGE_FAILED' })
+  const pay = (goOn: () => void) =>
+    inTransaction(db, () => {
+      insertRow(db, 'sync_flags', flag('A'))
+      const fill = () => insertRow(db, 'sync_flags', { key: 'B', value: 'x'.repeat(5_000_000) })
+      expect(() => inTransaction(db, fill)).toThrow(full)
+      goOn()
+    })
+  const write = () => insertRow(db, 'sync_flags', flag('C'))
+  for (const goOn of [write, () => inTransaction(db, write), () => {}])
+    expect(() => pay(goOn)).toThrow(full)
+  expect(keys(db)).toEqual([])
+  write()
+  expect(keys(db)).toEqual(['C'])
+})
+
 test('rows take columns in any order, flags as booleans, and defaults for what is left out', () => {
   const db = memoryDatabase()
   const at = '2024-03-05T00:00:00.000Z'

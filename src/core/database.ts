@@ -1,4 +1,10 @@
-import type { SqliteConnection, SqliteStatement, SqlParameter, SqlRow } from '../platform/sqlite'
+import {
+  newStorageError,
+  type SqliteConnection,
+  type SqliteStatement,
+  type SqlParameter,
+  type SqlRow,
+} from '../platform/sqlite'
 import { contractHasTable, type EditionContract } from './schema/contract'
 import type { NewRow, TableName } from './schema/rows'
 
@@ -30,6 +36,7 @@ export const hasContractTable = (db: AppDatabase, name: string): boolean =>
 
 /** The prepared statement for exactly this text. */
 export function cachedStatement(db: AppDatabase, sql: string): SqliteStatement {
+  requireWholeTransaction(db)
   let statement = db.statements.get(sql)
   if (statement) db.statements.delete(sql)
   else {
@@ -60,7 +67,7 @@ export const queryOne = <R = SqlRow>(
 
 export function execute(db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): void {
   if (values.length > 0) cachedStatement(db, sql).run(values)
-  else db.connection.exec(sql)
+  else runDirectly(db, sql)
 }
 
 export function insertRow<T extends TableName>(db: AppDatabase, table: T, row: NewRow<T>): void {
@@ -99,12 +106,12 @@ export function inTransaction<R>(db: AppDatabase, body: () => R): R {
   const depth = db.depth
   const savepoint = `sp${depth}`
   const waiting = db.afterCommit.length
-  db.connection.exec(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
+  runDirectly(db, depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
   let result: R
   try {
     db.depth = depth + 1
     result = body()
-    db.connection.exec(depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
+    runDirectly(db, depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
   } catch (error) {
     db.afterCommit.length = waiting
     undo(db, depth, savepoint)
@@ -128,6 +135,19 @@ function undo(db: AppDatabase, depth: number, savepoint: string): void {
   } catch {
     // Some failures (a full disk) make SQLite roll back by itself: the first error is the one to tell.
   }
+}
+
+function runDirectly(db: AppDatabase, sql: string): void {
+  requireWholeTransaction(db)
+  db.connection.exec(sql)
+}
+
+/**
+ * On a full device SQLite drops the whole transaction, also when a body inside caught the error. What that body
+ * wrote afterwards would stay, without what belongs to it.
+ */
+function requireWholeTransaction({ depth, connection }: AppDatabase): void {
+  if (depth > 0 && !connection.inTransaction()) throw newStorageError('the transaction was dropped')
 }
 
 function insertStatement(table: string, columns: string[]): string {

@@ -25,13 +25,16 @@ export interface CustomerCreditEntry {
   id?: string
 }
 
-/** The only writer of credit; answers the new balance. Nobody can use more than there is. */
+/**
+ * The only writer of credit; answers the new balance. Nobody can use more than there is, but everybody can give some:
+ * a balance that several phones overdrew together must not keep money from being recorded.
+ */
 export function postCustomerCreditEntry(context: ServiceContext, entry: CustomerCreditEntry): number {
   const { db, user } = context
   if (entry.amount === 0) throw newInvalidError('Nominal saldo tidak valid')
   const customerId = resolveMergedCustomerId(db, entry.customerId)
   const balance = customerCreditBalance(context, customerId)
-  if (balance + entry.amount < 0) throw newInsufficientCreditError(balance)
+  if (entry.amount < 0 && balance + entry.amount < 0) throw newInsufficientCreditError(balance)
   const now = nowIso()
   insertRow(db, 'customer_credits', {
     id: entry.id ?? newId(),

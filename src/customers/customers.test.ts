@@ -106,6 +106,17 @@ test('the credit of a family is one balance, whoever of them asks', () => {
   expect(sumCustomerCreditByRefTypes(context, 'b', [])).toBe(0)
 })
 
+test('credit that two phones used at once takes new money, and gives none', () => {
+  const context = officer()
+  addCustomers(context, { id: 'a' })
+  const overdrawn = { id: 'both', customer_id: 'a', at: '', amount: -10_000, kind: 'PAYMENT', created_at: '' }
+  insertRow(context.db, 'customer_credits', overdrawn)
+  const post = (amount: number) =>
+    postCustomerCreditEntry(context, { customerId: 'a', amount, kind: 'TOPUP', note: '' })
+  expect(post(5000)).toBe(-5000)
+  expect(() => post(-1)).toThrow('Saldo pelanggan tidak cukup (sisa Rp -5.000)')
+})
+
 test.each([
   ['a chain', { a: 'b', b: 'c' }, 'c'],
   ['the longest chain', { a: 'b', b: 'c', c: 'd', d: 'e' }, 'e'],

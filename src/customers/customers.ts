@@ -39,7 +39,7 @@ export interface CustomerChanges extends CustomerInput {
   notes?: string | null
 }
 
-export const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
+const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
 
 /** Answers the new customer's id. */
 export function createCustomer(context: ServiceContext, input: CustomerInput): string {

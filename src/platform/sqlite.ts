@@ -17,6 +17,7 @@ export interface SqliteConnection {
   prepare(sql: string): SqliteStatement
   /** Rows written since the connection opened, those of triggers included. */
   totalChanges(): number
+  inTransaction(): boolean
   close(): void
 }
 
@@ -32,17 +33,16 @@ export class SqliteError extends Error {
 }
 
 /** A device that can't store is no fault of the program: the person can mend it. */
-export function engineError(code: number, message: string): Error {
-  // Browsers report a full device as a failed write.
-  const isStorage = [IO_ERROR, FULL].includes(code % 256)
-  return isStorage
-    ? new AppError(
-        'STORAGE_FAILED',
-        'Penyimpanan HP ini penuh atau bermasalah. Kosongkan ruang, lalu coba lagi.',
-        message,
-      )
-    : new SqliteError(code, message)
-}
+export const newStorageError = (detail: string) =>
+  new AppError(
+    'STORAGE_FAILED',
+    'Penyimpanan HP ini penuh atau bermasalah. Kosongkan ruang, lalu coba lagi.',
+    detail,
+  )
+
+/** Browsers report a full device as a failed write. */
+export const engineError = (code: number, message: string): Error =>
+  [IO_ERROR, FULL].includes(code % 256) ? newStorageError(message) : new SqliteError(code, message)
 
 type WasmInstantiate = (
   imports: WebAssembly.Imports,
@@ -109,6 +109,7 @@ interface RawExports {
   sqlite3_column_blob(statement: Pointer, column: number): Pointer
   sqlite3_column_bytes(statement: Pointer, column: number): number
   sqlite3_total_changes(db: Pointer): number
+  sqlite3_get_autocommit(db: Pointer): number
 }
 
 const encoder = new TextEncoder()
@@ -308,6 +309,7 @@ export function connect(sqlite: Sqlite3Static, path: string, vfs?: string): Sqli
     },
     prepare,
     totalChanges: () => raw.sqlite3_total_changes(db),
+    inTransaction: () => raw.sqlite3_get_autocommit(db) === 0,
     close() {
       if (!db) return
       // The engine keeps the file open for as long as one of its statements lives.

@@ -4,7 +4,7 @@ import { roundHalfAwayFromZero } from '../shared/numbers'
 
 /** A bundle sells several variants as one; its cost is that of its components. */
 
-export interface ComponentLine {
+interface ComponentLine {
   componentVariantId: string
   /** For one bundle. */
   qtyMilli: number
@@ -18,7 +18,7 @@ export interface CostComponent {
 }
 
 /** The live components of each bundle; a bundle without any is absent. */
-export function loadComponentsByParentVariant(
+function loadComponentsByParentVariant(
   db: AppDatabase,
   parentIds: readonly string[],
 ): Map<string, ComponentLine[]> {
