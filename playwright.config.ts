@@ -6,6 +6,7 @@ const port = 4273
 export default defineConfig({
   testDir: 'e2e',
   timeout: 60_000,
+  expect: { timeout: 15_000 }, // starting the program takes its time on a busy machine
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',
   use: {

@@ -31,6 +31,10 @@ test('the owner adds a treasurer and a collector, who may do what their roles al
   await lock(page)
   await signIn(page, 'budi', '4321')
   await expect(page.getByText('Halo, Budi · Bendahara')).toBeVisible()
+  await openSettings(page, 'billing')
+  await expect(page.getByTestId('bs-greeting-SELAMAT')).toBeDisabled()
+  await page.goBack()
+  await page.goBack()
 
   await lock(page)
   await signIn(page, 'hendra', '4321')

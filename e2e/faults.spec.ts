@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { createGroup } from './steps'
 
 interface Spoilt {
   /** Feature and entry: "setup.preset". */
@@ -53,6 +54,15 @@ test('a page that breaks is noted once, and the one below it goes on', async ({ 
   expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual(['fault: screen'])
   await page.getByRole('button', { name: 'Kembali' }).click()
   await expect(page.getByTestId('welcome-create')).toBeVisible()
+})
+
+test('a tab that cannot be shown leaves the others within reach', async ({ page }) => {
+  await openSpoilt(page, { question: 'members.tab', reply: { failure: { fault: 'Error: rusak' } } })
+  await createGroup(page)
+  await page.getByTestId('nav-members').click()
+  await expect(page.getByText('Terjadi kesalahan: Error: rusak')).toBeVisible()
+  await page.getByTestId('nav-home').click()
+  await expect(page.getByTestId('home-setup')).toBeVisible()
 })
 
 test('when not even the first page can be shown, the program says how to go on', async ({ page }) => {

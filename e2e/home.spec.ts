@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup } from './steps'
+import { createGroup, openSettings } from './steps'
 
 test('one page sets a neighbourhood up, and its first bills are ready', async ({ page }) => {
   await createGroup(page)
@@ -42,4 +42,14 @@ test('the tabs follow the kind of the group', async ({ page }) => {
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeChecked()
   await page.goBack()
   await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonatur')
+})
+
+test('a message covers nothing that can be chosen from a sheet', async ({ page }) => {
+  await createGroup(page)
+  await openSettings(page, 'profile')
+  await page.getByTestId('profile-save').click()
+  await expect(page.getByText('Profil disimpan')).toBeVisible()
+  await page.goBack()
+  await page.getByTestId('home-menu').click()
+  await page.getByTestId('home-menu-lock').click({ timeout: 1500 }) // the message stays for four seconds
 })

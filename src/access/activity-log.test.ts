@@ -2,19 +2,22 @@ import { expect, test } from 'vitest'
 import { insertAuditLog } from '../core/audit-log'
 import { execute, updateRows } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
+import type { AuditAction, AuditEntity } from '../shared/labels/activity'
 import { aGroup } from '../testing/group'
 import { addLocation } from './testing'
 
 test('the log tells who did what, the newest first', async () => {
   const { ask, db, context } = await aGroup()
   execute(db, 'DELETE FROM audit_logs')
-  const log = (action: string, entity: string, at: string, note?: string, userId?: string) =>
+  const log = (action: AuditAction, entity: AuditEntity, at: string, note?: string, userId?: string) =>
     insertAuditLog(db, userId, action, entity, { at: new Date(at).toISOString(), note })
   log('VOID', 'sales', '2025-01-03T23:59')
   log('LOGIN', 'users', '2025-01-04T00:00', undefined, context.user.id)
   log('UPDATE', 'roles', '2025-01-10T00:00', 'Kasir → Staf', context.user.id)
-  log('CASH_COUNT', 'shifts', '2025-01-10T00:00')
+  log('OPEN', 'shifts', '2025-01-10T00:00')
   log('UPDATE', 'users', '2025-01-11T00:00')
+  // A phone with a newer version logs what this one has no word for.
+  execute(db, "UPDATE audit_logs SET action = 'CASH_COUNT' WHERE action = 'OPEN'")
 
   const titles = async (filter: { days: number; loginsOnly?: boolean; userId?: string }) =>
     (await ask('access', 'activity', filter)).entries.map(({ title }) => title)

@@ -3,7 +3,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext, userLocationScope } from '../core/service-context'
 import { appClock, formatUtcTimestamp } from '../core/time'
 import { formatShortDateTime } from '../shared/dates'
-import { actionLabels, entityLabels } from './activity-labels'
+import { type AuditAction, activityTitle } from '../shared/labels/activity'
 import { listLocations } from './locations'
 
 const MOST_ENTRIES = 300
@@ -25,7 +25,7 @@ export function loadActivityLog(context: ServiceContext, filter: ActivityFilter)
   return {
     entries: queryActivityLog(context, filter).map(entry => ({
       id: entry.id,
-      title: `${labelIn(actionLabels, entry.action)} · ${labelIn(entityLabels, entry.entity)}`,
+      title: activityTitle(entry.action, entry.entity),
       detail: detailOf(entry),
       sensitive: isSensitiveAuditEntry(entry.action, entry.entity),
     })),
@@ -69,14 +69,12 @@ function periodOf(days: number): { from: string; to: string } {
   return { from: formatUtcTimestamp(from), to: formatUtcTimestamp(new Date(now.getTime() + 60_000)) }
 }
 
-const labelIn = (labels: Readonly<Record<string, string>>, code: string) => labels[code] ?? code
-
 const detailOf = ({ at, user_name, location_name, device_code, note }: AuditEntry): string =>
   [formatShortDateTime(at), user_name ?? 'Sistem', location_name, device_code, note]
     .filter(Boolean)
     .join(' · ')
 
-const sensitiveActions = [
+const sensitiveActions: readonly string[] = [
   'VOID',
   'REFUND',
   'CANCEL',
@@ -87,7 +85,7 @@ const sensitiveActions = [
   'PRICE_CHANGE',
   'APPROVE',
   'REJECT',
-]
+] satisfies AuditAction[]
 
 /** Money taken back, things deleted or approved, and every change of who may do what. */
 function isSensitiveAuditEntry(action: string, entity: string): boolean {

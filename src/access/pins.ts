@@ -5,7 +5,7 @@ import { AppError } from '../shared/errors'
 const COST = 10
 const LONGEST_KEY = 72
 
-export const staffPinPattern = /^\d{4,8}$/
+const staffPinPattern = /^\d{4,8}$/
 
 export function checkPinFormat(pin: string): void {
   if (!staffPinPattern.test(pin)) throw new AppError('VALIDATION', 'PIN harus 4–8 digit angka')

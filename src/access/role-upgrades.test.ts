@@ -39,6 +39,7 @@ test('roles of older books gain what later versions added, once', async () => {
   expect(permissionsOf('CASHIER')).toEqual(['customers.view', 'customers.contact'])
   expect(permissionsOf('GUDANG')).toEqual(['customers.view'])
   expect(permissionsOf('MANAGER')).toHaveLength(30)
+  expect(permissionsOf('PETUGAS')).toEqual(['services.operate', 'sales.checkout', 'shift.manage'])
   expect(roles().map(({ id }) => id)).toEqual(expect.arrayContaining(['role-manager', 'role-petugas']))
 
   updateRows(db, 'roles', { permissions_json: '["customers.view"]' }, "system_role = 'SUPERVISOR'", [])

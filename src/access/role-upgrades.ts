@@ -11,6 +11,7 @@ import {
 import type { Row } from '../core/schema/rows'
 import { getMeta, putMeta } from '../core/settings'
 import { nowIso } from '../core/time'
+import { topUpCollectorRolePermissions } from './roles'
 
 const { roles: presets, fixedRoleIds } = productConfig
 
@@ -19,6 +20,7 @@ export function upgradeRoles(db: AppDatabase): void {
   grantCustomerContactRightOnce(db)
   ensureSystemRole(db, 'MANAGER')
   ensureSystemRole(db, 'PETUGAS')
+  topUpCollectorRolePermissions(db)
   grantOnce(db, 'upgrade_supervisor_commissions', 'commissions.manage', ['SUPERVISOR', 'MANAGER'])
   grantOnce(db, 'upgrade_care_sensitive', 'customers.sensitive', ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR'])
   applyKosRolePresetsOnce(db)

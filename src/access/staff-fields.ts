@@ -3,7 +3,7 @@ import { normalizePhoneIntl } from '../shared/phones'
 
 const LONGEST_PHONE = 30
 
-export const usernamePattern = /^[a-z0-9._-]{3,32}$/
+const usernamePattern = /^[a-z0-9._-]{3,32}$/
 
 export const invalidPhoneMessage = 'No. HP tidak valid (contoh: 0812-3456-7890)'
 

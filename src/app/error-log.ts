@@ -49,7 +49,7 @@ export function recordAppError(log: ErrorLog, text: string, stack: string | unde
   } catch {}
 }
 
-export function addRecentError(log: ErrorLog, entry: ErrorEntry): void {
+function addRecentError(log: ErrorLog, entry: ErrorEntry): void {
   const others = log.recent.filter(({ hash }) => hash !== entry.hash)
   log.recent = [{ ...entry }, ...others].slice(0, MOST_RECENT)
   log.recentChanged = true
@@ -111,7 +111,7 @@ export const errorEntryToJson = ({ hash, at, source, message, stack, count }: Er
   count,
 })
 
-export function errorEntryFromJson(value: unknown): ErrorEntry | undefined {
+function errorEntryFromJson(value: unknown): ErrorEntry | undefined {
   if (typeof value !== 'object' || value === null) return undefined
   const { hash, message, at, source, stack, count } = value as Record<string, unknown>
   if (typeof hash !== 'string' || typeof message !== 'string') return undefined

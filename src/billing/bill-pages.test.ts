@@ -5,10 +5,11 @@ import { updateRows } from '../core/database'
 import { aBilledHouse } from '../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { loadBillDetail } from './bill-detail'
+import { billWaText } from './bill-texts'
 import { loadBillsOfMonth } from './bills-of-month'
 import { cancelBillPayment } from './cancel-payment'
 import { issueReadyInvoices } from './issue-invoices'
-import { listBillsById } from './kit-invoices'
+import { listBillsById, loadBill } from './kit-invoices'
 import { type MemberPayment, payMemberInvoices } from './pay-member-invoices'
 import { listOwingPayers, loadPaymentForm } from './payment-form'
 import { runBillSchedule } from './schedule-runs'
@@ -57,6 +58,14 @@ test('whoever owes longest stands first, and every open bill is on the form', ()
     [6, 300_000],
     [12, 600_000],
   ])
+})
+
+test('a payer who was merged into another goes by what is known of that one', () => {
+  const budi = { name: 'Budi', phone: '081234567890' }
+  updateRows(group.db, 'customers', budi, 'id = ?', ['payer-A-10'])
+  updateRows(group.db, 'customers', { merged_into: 'payer-A-10' }, 'id = ?', ['payer-A-2'])
+  expect(loadBill(group.context, march)).toMatchObject({ payer: 'A-2 · Budi', phone: budi.phone })
+  expect(billWaText(group.context, march)).toContain('Budi (A-2)')
 })
 
 test('a member without a schedule can pay nothing ahead', () => {

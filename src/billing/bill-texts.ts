@@ -1,5 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
+import { resolveMergedCustomerId } from '../customers/families'
 import { todayKeyInZone } from '../dues/group/settings'
 import { formatDateLong } from '../shared/dates'
 import { formatRupiah } from '../shared/money'
@@ -54,7 +55,8 @@ export function billWaValues(
 }
 
 function payerName(db: AppDatabase, customerId: string, memberCode: string): string {
-  const name = queryOne<{ name: string }>(db, 'SELECT name FROM customers WHERE id = ?', [customerId])?.name
+  const sql = 'SELECT name FROM customers WHERE id = ?'
+  const name = queryOne<{ name: string }>(db, sql, [resolveMergedCustomerId(db, customerId)])?.name
   return name && name !== defaultPayerName(memberCode) ? name : 'Bapak/Ibu'
 }
 

@@ -93,12 +93,23 @@ test('a draft that two phones changed waits for an officer to check it', () => {
 
 test.each([
   ['DISCOUNT', 5000, 'Potongan', 'Nominal baris tidak valid'],
+  ['DISCOUNT', -750_000, 'Potongan', 'Potongan lebih besar dari tagihan'],
   ['FEE', -5000, 'Kunci', 'Nominal baris tidak valid'],
   ['GIFT', 5000, 'Kado', 'Jenis baris tidak dikenal'],
   ['FEE', 5000, '  ', 'Nama baris wajib diisi (maksimal 120 huruf)'],
 ])('refuses a line: %s of %i, named "%s"', (kind, amountIdr, label, message) => {
   const line = { kind, code: 'X', label, amountIdr, note: '' }
   expect(() => addInvoiceLine(group.context, march, line)).toThrow(message)
+})
+
+test('a charge stays while a discount larger than the rest of the bill leans on it', () => {
+  const line = { code: 'X', label: 'Kunci', note: '' }
+  const charge = addInvoiceLine(group.context, march, { ...line, kind: 'FEE', amountIdr: 50_000 })
+  const discount = addInvoiceLine(group.context, march, { ...line, kind: 'DISCOUNT', amountIdr: -100_000 })
+  expect(() => removeInvoiceLine(group.context, charge, '')).toThrow('Potongan lebih besar dari tagihan')
+  removeInvoiceLine(group.context, discount, '')
+  removeInvoiceLine(group.context, charge, '')
+  expect(requireBillInvoice(group.db, march).subtotal_idr).toBe(75_000)
 })
 
 test('equal payments are suspicious until an officer confirms the second', () => {

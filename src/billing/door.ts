@@ -48,7 +48,7 @@ export const billing = {
   cancelPayment: write(cancelBillPayment),
   keepBothPayments: write(keepBothPayments),
   receiptMessage: read(receiptMessage),
-  receiptPdf: read((context, paymentId: string) => writeReceiptPdf(context, paymentId)),
+  receiptPdf: read(writeReceiptPdf),
 
   addLine: write(addInvoiceLine),
   removeLine: write(removeInvoiceLine),

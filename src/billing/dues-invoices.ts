@@ -2,6 +2,7 @@ import { type AppDatabase, queryAll } from '../core/database'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
 import { blockAllowedForCollector, collectorBlocks } from '../dues/group/collector-blocks'
 import { loadDuesSettings } from '../dues/group/settings'
+import { joinContact } from '../dues/members/members'
 import { formatDayMonthShort, wallClockInZone } from '../shared/dates'
 import { newNotFoundError } from '../shared/errors'
 import { parseJsonList, parseJsonObject } from '../shared/json'
@@ -38,7 +39,7 @@ type JoinedRow = BillInvoice & {
   m_id: string
   m_code: string
   m_block: string | null
-  c_name: string
+  c_name: string | null
   c_phone: string | null
 }
 
@@ -53,7 +54,7 @@ export function queryDuesInvoiceRows(
     db,
     `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
-       JOIN customers c ON c.id = i.customer_id
+       ${joinContact('i.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${condition}`,
     values,
   )
@@ -75,7 +76,7 @@ export function queryDuesInvoiceRows(
       memberId: m_id,
       memberCode: m_code,
       block: m_block,
-      name: showsNames ? shownName(m_code, c_name) : '',
+      name: showsNames ? shownName(m_code, c_name ?? '') : '',
       phone: showsPhones ? c_phone : null,
       status: effectiveBillStatus(invoice, lines, warnings),
       periodLabel: labelOfPeriod.get(invoice.period)!,
@@ -104,7 +105,7 @@ export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] 
   )
 }
 
-export const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
+const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
   compareNatural(a.memberCode, b.memberCode) || compareByCodeUnits(a.invoice.number, b.invoice.number)
 
 /** What a house's payer is called until somebody knows the name. */

@@ -60,6 +60,7 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
     })
     markInvoiceEdited(db, invoice)
     settleInvoice(context, invoice.id)
+    refuseTotalBelowZero(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_ADD', 'bill_invoices', {
       entityId: invoiceId,
       after: { kind, label, amount: amountIdr },
@@ -93,6 +94,7 @@ export function removeInvoiceLine(context: ServiceContext, lineId: string, reaso
     softDelete(db, 'bill_invoice_lines', lineId)
     markInvoiceEdited(db, invoice)
     settleInvoice(context, invoice.id)
+    refuseTotalBelowZero(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_REMOVE', 'bill_invoices', {
       entityId: invoice.id,
       before: { kind: line.kind, label: line.label, amount: line.amount_idr },
@@ -182,4 +184,11 @@ function requireManagedInvoice(context: ServiceContext, invoiceId: string): Bill
 
 function requireOpenForEdits({ status }: BillInvoice): void {
   if (status === 'PAID' || status === 'VOID') throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
+}
+
+/** A zero too many in a discount would mark the bill as paid, and a paid bill can't be corrected any more. */
+function refuseTotalBelowZero(db: AppDatabase, before: BillInvoice): void {
+  const { subtotal_idr } = requireBillInvoice(db, before.id)
+  if (subtotal_idr < 0 && subtotal_idr < before.subtotal_idr)
+    throw newInvalidError('Potongan lebih besar dari tagihan')
 }

@@ -67,7 +67,7 @@ function reliefLine(
   }
 }
 
-export function reliefAmount({ mode, amount_idr = 0, bps = 0 }: TermsRelief, feeAmount: number): number {
+function reliefAmount({ mode, amount_idr = 0, bps = 0 }: TermsRelief, feeAmount: number): number {
   if (mode === 'FREE') return feeAmount
   if (mode === 'AMOUNT') return Math.min(feeAmount, amount_idr)
   return mode === 'PERCENT' ? basisPointsOf(feeAmount, Math.min(bps, 10_000)) : 0

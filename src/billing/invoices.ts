@@ -106,6 +106,12 @@ export const toAllocationPayments = (payments: readonly BillPayment[]): Allocati
 export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> =>
   new Set(payments.flatMap(payment => readPaymentAllocation(payment).voids ?? []))
 
+/** Without those that were cancelled, and their corrections. */
+export function standingPayments(payments: readonly BillPayment[]): BillPayment[] {
+  const cancelled = voidedPaymentIds(payments)
+  return payments.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
+}
+
 /** Pairs that were probably recorded twice; those that an officer cancelled or confirmed are settled. */
 export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
   const payments = listInvoicePayments(db, invoiceId)

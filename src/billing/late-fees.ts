@@ -10,6 +10,8 @@ import {
   invoiceLineId,
   listInvoiceLines,
   listInvoicePayments,
+  paymentExcess,
+  standingPayments,
 } from './invoices'
 import { softDelete, writeAutoLine } from './planned-invoices'
 import type { LateRule } from './schedule-terms'
@@ -36,7 +38,7 @@ export function lateFeeWaivers({ late_fee_waived_json }: BillInvoice): LateFeeWa
 }
 
 /** The late fee that a bill has earned by the day on which it is paid. */
-export function computeLateFee(db: AppDatabase, invoice: BillInvoice, paidOn: string): LateFee {
+function computeLateFee(db: AppDatabase, invoice: BillInvoice, paidOn: string): LateFee {
   const rule = parseJsonObject<LateRule>(invoice.late_rule_json) ?? {}
   const graceEnd = addDaysToKey(invoice.due_on, invoice.grace_days)
   const startsOn = addDaysToKey(graceEnd, 1)
@@ -64,8 +66,8 @@ function feeByRule({ mode, amount_idr = 0, bps = 0 }: LateRule, days: number, ba
 /** Lateness ends with the payment that covers the bill, even when its late fee is still open. */
 function dayOfCover(db: AppDatabase, invoiceId: string, base: number): string | undefined {
   let paid = 0
-  const covering = listInvoicePayments(db, invoiceId).find(payment => {
-    paid += payment.amount_idr
+  const covering = standingPayments(listInvoicePayments(db, invoiceId)).find(payment => {
+    paid += payment.amount_idr - paymentExcess(payment)
     return paid >= base
   })
   return covering && dateKeyInZone(new Date(covering.at), loadDuesSettings(db).zone)

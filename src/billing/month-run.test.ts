@@ -5,7 +5,7 @@ import { nowIso } from '../core/time'
 import { aBilledHouse } from '../testing/billed-house'
 import { aGroup, moveClock } from '../testing/group'
 import { addInvoiceLine } from './edit-invoice'
-import { listInvoiceLines } from './invoices'
+import { listInvoiceLines, requireBillInvoice } from './invoices'
 import { issueBillInvoice } from './issue-invoices'
 import { generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
 import { insertScheduleTermsVersion, type ScheduleTerms, saveBillScheduleTerms } from './schedule-terms'
@@ -52,8 +52,11 @@ test('drafts follow their terms until they are issued', async () => {
   aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
   runBillSchedule(context, 's1', '2024-04-05')
   issueBillInvoice(context, march)
-  saveBillScheduleTerms(context, 's1', '2024-03-01', 'Tarif baru', terms({ sampah: 30_000 }))
+  // By the new due day, the draft of April would only be written later.
+  const due = { rule: 'FIXED_DAY', day: 28, draft_days_before: 9 } as const
+  saveBillScheduleTerms(context, 's1', '2024-03-01', 'Tarif baru', { ...terms({ sampah: 30_000 }), due })
   expect(runBillSchedule(context, 's1', '2024-04-05')).toEqual([april])
+  expect(requireBillInvoice(db, april).due_on).toBe('2024-04-28')
   expect([march, april].map(id => listInvoiceLines(db, id).map(line => line.label))).toEqual([
     ['Vivov keamanan'],
     ['Vivov sampah'],

@@ -1,5 +1,4 @@
 import { editionConfig } from '../core/config'
-import type { AppDatabase } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { loadDuesSettings } from '../dues/group/settings'
 import { newInvalidError } from '../shared/errors'
@@ -8,13 +7,11 @@ import { type BillPaymentMethod, type BillSaleMethod, billPaymentMethods } from 
 export const isCollectorUser = ({ user }: ServiceContext): boolean =>
   user.systemRole === editionConfig.collector.role
 
-export const isCollectorQrisOn = (db: AppDatabase): boolean => loadDuesSettings(db).collectorQris
-
 /** What the signed-in officer may take, in the order in which it is offered. */
 export function allowedBillPaymentMethods(context: ServiceContext): BillPaymentMethod[] {
   if (!isCollectorUser(context)) return ['CASH', 'TRANSFER', 'QRIS', 'SALDO']
   const { methods, qrisMethod } = editionConfig.collector
-  return isCollectorQrisOn(context.db) ? [...methods, qrisMethod] : [...methods]
+  return loadDuesSettings(context.db).collectorQris ? [...methods, qrisMethod] : [...methods]
 }
 
 /** How the sale that records a payment names its method. */

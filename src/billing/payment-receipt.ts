@@ -98,12 +98,8 @@ export const receiptText = (receipt: BillPaymentReceipt): string =>
     .filter(line => line !== undefined)
     .join('\n')
 
-/** On half a sheet; `credit` replaces the line at its foot. */
-export function writeReceiptPdf(
-  context: ServiceContext,
-  paymentId: string,
-  credit?: string,
-): Uint8Array<ArrayBuffer> {
+/** On half a sheet. */
+export function writeReceiptPdf(context: ServiceContext, paymentId: string): Uint8Array<ArrayBuffer> {
   const receipt = loadDuesPaymentReceipt(context, paymentId)
   return buildTextPdf({
     heading: receipt.businessName,
@@ -129,7 +125,7 @@ export function writeReceiptPdf(
       ...(receipt.stampDutyNote ? [{ leftText: receipt.stampDutyNote }] : []),
     ],
     signers: [`Penerima: ${receipt.receiver}`],
-    footer: credit ?? receipt.madeWith,
+    footer: receipt.madeWith,
     compact: true,
   })
 }

@@ -266,6 +266,16 @@ test.each([
   expect(requireBillInvoice(group.db, march)).toMatchObject({ late_fee_idr: fee, subtotal_idr: 50_000 + fee })
 })
 
+test('a cancelled payment does not end the lateness', () => {
+  const rule = JSON.stringify({ mode: 'PER_DAY', amount_idr: 1000 })
+  updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [march])
+  const payment = { invoiceIds: [march], amount: 50_000, method: 'CASH', key: 'k-1', paidOn: '2024-03-10' }
+  const [wrong] = payMemberInvoices(group.context, payment)
+  cancelBillPayment(group.context, wrong.paymentId, 'rumah lain')
+  payMemberInvoices(group.context, { ...payment, key: 'k-2', amount: 10_000, paidOn: '2024-04-10' })
+  expect(requireBillInvoice(group.db, march).late_fee_idr).toBe(31_000)
+})
+
 test('what was paid of a late fee before it was forgiven becomes credit, and so does the next payment', () => {
   const rule = JSON.stringify({ mode: 'ONCE', amount_idr: 7000 })
   updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [march])

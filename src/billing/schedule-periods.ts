@@ -1,5 +1,5 @@
-import { addMonthsClamped } from '../shared/dates'
-import type { ScheduleTerms } from './schedule-terms'
+import { addMonthsClamped, formatIsoDate } from '../shared/dates'
+import { addMonthsToKey } from '../shared/periods'
 
 export interface BillPeriod {
   /** Its first day, on which its bill is due. */
@@ -12,22 +12,26 @@ export interface BillPeriod {
   firstPart: boolean
 }
 
-/** The periods of a schedule, without end. */
+/** The periods of a schedule, without end. Each month ("2024-03") may have a due day of its own. */
 export function* generateBillPeriods(
   start: Date,
-  rule: ScheduleTerms['due']['rule'],
-  dueDay: number,
+  dueDayIn: (month: string) => number,
 ): Generator<BillPeriod, never> {
-  const day = rule === 'FOLLOW_START' ? start.getUTCDate() : dueDay
+  const firstMonth = formatIsoDate(start).slice(0, 7)
   const dueDate = (monthsLater: number) =>
-    addMonthsClamped(start.getUTCFullYear(), start.getUTCMonth() + 1 + monthsLater, day)
-  const month = (monthsLater: number) => ({
-    start: dueDate(monthsLater),
-    next: dueDate(monthsLater + 1),
-    firstPart: false,
-  })
+    addMonthsClamped(
+      start.getUTCFullYear(),
+      start.getUTCMonth() + 1 + monthsLater,
+      dueDayIn(addMonthsToKey(firstMonth, monthsLater)),
+    )
 
-  if (start > dueDate(0)) yield { start, next: dueDate(1), firstPart: true }
-  else yield start < dueDate(0) ? { ...month(0), actualStart: start } : month(0)
-  for (let monthsLater = 1; ; monthsLater++) yield month(monthsLater)
+  let due = dueDate(0)
+  let next = dueDate(1)
+  if (start > due) yield { start, next, firstPart: true }
+  else yield { start: due, next, firstPart: false, ...(start < due && { actualStart: start }) }
+  for (let monthsLater = 2; ; monthsLater++) {
+    due = next
+    next = dueDate(monthsLater)
+    yield { start: due, next, firstPart: false }
+  }
 }

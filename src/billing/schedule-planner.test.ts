@@ -1,7 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { formatIsoDate, parseIsoDate } from '../shared/dates'
 import { feeDueInPeriod, periodFeeLines } from './fee-lines'
-import { generateBillPeriods } from './schedule-periods'
 import { type BillSchedulePlanner, planScheduleInvoices } from './schedule-planner'
 import type { ScheduleTerms } from './schedule-terms'
 
@@ -22,11 +20,11 @@ function plan(terms: ScheduleTerms, planner: Partial<BillSchedulePlanner>, horiz
 }
 
 test.each([
-  ['FIXED_DAY', '2024-01-31', ['2024-01-31', '2024-02-29', '2024-03-31', '2024-04-30']],
-  ['FOLLOW_START', '2024-01-30', ['2024-01-30', '2024-02-29', '2024-03-30', '2024-04-30']],
-] as const)('%s: a day that a month lacks becomes its last', (rule, start, starts) => {
-  const periods = generateBillPeriods(parseIsoDate(start), rule, 31)
-  expect(starts.map(() => formatIsoDate(periods.next().value.start))).toEqual(starts)
+  [{ rule: 'FIXED_DAY', day: 31 }, '2024-01-31', ['2024-01-31', '2024-02-29', '2024-03-31', '2024-04-30']],
+  [{ rule: 'FOLLOW_START', day: 31 }, '2024-01-30', ['2024-01-30', '2024-02-29', '2024-03-30', '2024-04-30']],
+] as const)('%o: a day that a month lacks becomes its last', (due, startOn, days) => {
+  const { invoices } = plan({ ...dues, due }, { startOn }, '2024-05-15')
+  expect(invoices.map(({ dueOn }) => dueOn)).toEqual(days)
 })
 
 test.each([

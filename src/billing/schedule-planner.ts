@@ -33,7 +33,11 @@ export function planScheduleInvoices(
   const invoices: PlannedInvoice[] = []
   let firstPeriod: string | undefined
   let regularPeriods = 0
-  for (const period of generateBillPeriods(parseIsoDate(planner.startOn), due.rule, due.day ?? 1)) {
+  const start = parseIsoDate(planner.startOn)
+  // A group that chooses another due day changes it for the members whom it has, too.
+  const dueDayIn = (month: string) => (termsInForceAt(versions, `${month}-01`)?.due ?? due).day ?? 1
+  const periods = generateBillPeriods(start, due.rule === 'FIXED_DAY' ? dueDayIn : () => start.getUTCDate())
+  for (const period of periods) {
     const from = formatIsoDate(period.actualStart ?? period.start)
     if (from > horizon || (planner.endOn && planner.endOn < from)) return { invoices }
     const key = from.slice(0, 7)

@@ -45,10 +45,11 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
     stored.issued,
   )
   if (plan.error) throw newFixedDayContractError()
+  const drafted = new Set(stored.drafts.map(({ period }) => period))
   return inTransaction(db, () => {
     withdrawUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
     return plan.invoices
-      .filter(({ draftOn }) => draftOn <= today)
+      .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
       .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
   })
 }

@@ -14,9 +14,9 @@ import {
   readPaymentAllocation,
   recomputeInvoiceTotals,
   requireBillInvoice,
+  standingPayments,
   toAllocationLines,
   toAllocationPayments,
-  voidedPaymentIds,
 } from './invoices'
 
 /**
@@ -27,9 +27,7 @@ export function settleInvoice(context: ServiceContext, invoiceId: string): void 
   const { db } = context
   recomputeInvoiceTotals(db, invoiceId)
   const invoice = requireBillInvoice(db, invoiceId)
-  const all = listInvoicePayments(db, invoiceId)
-  const cancelled = voidedPaymentIds(all)
-  const payments = all.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
+  const payments = standingPayments(listInvoicePayments(db, invoiceId))
   const lines = toAllocationLines(listInvoiceLines(db, invoiceId))
   const { payments: shares } = allocatePaymentsOverLines(lines, toAllocationPayments(payments))
   shares.forEach(({ leftoverIdr }, index) => {

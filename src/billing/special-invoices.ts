@@ -32,8 +32,6 @@ export interface SpecialBill {
 
 const specialPeriodCode = /^[A-Z]:[A-Za-z0-9_-]{1,40}$/
 
-export const isSpecialPeriodCode = (code: string): boolean => specialPeriodCode.test(code)
-
 /**
  * Bills a payer for something outside the monthly plan, such as a campaign. The bill is a draft: whoever wants it
  * paid issues it. Answers its id, or nothing when it was issued before and stands.
@@ -46,7 +44,7 @@ export function buildScheduleInvoice(
   const { db } = context
   const schedule = requireBillSchedule(db, scheduleId)
   const { makePlanner } = requireBillingAppRight(context, schedule.app, 'services.operate')
-  if (!isSpecialPeriodCode(bill.period)) throw newInvalidError('Kode tagihan tidak valid')
+  if (!specialPeriodCode.test(bill.period)) throw newInvalidError('Kode tagihan tidak valid')
   if (bill.lines.length === 0) throw newInvalidError('Tagihan tanpa baris')
   const versions = loadScheduleTermsHistory(db, scheduleId)
   const terms = termsInForceAt(versions, bill.dueOn) ?? versions[0]?.terms

@@ -4,6 +4,7 @@ import type { ServiceContext } from '../core/service-context'
 import { appClock } from '../core/time'
 import { loadDuesSettings } from '../dues/group/settings'
 import { dateKeyInZone } from '../shared/dates'
+import type { AuditAction } from '../shared/labels/activity'
 import { writeShiftClose } from './shift-close'
 import { findOpenStaffShift, insertOpenShift, isOwnerMonitorDevice, type Shift } from './shifts'
 
@@ -17,7 +18,7 @@ export interface CashHandlingConfig {
   autoCloseNote: string
   /** For a collector's shift whose cash went to the treasurer. */
   handOverNote: string
-  auditAction: string
+  auditAction: AuditAction
   /** After so many days of holding cash a collector is reminded. */
   remindDays: number
 }

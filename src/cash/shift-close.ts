@@ -4,6 +4,7 @@ import { actIds } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
+import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { requireOpenShift, requireShift, type Shift } from './shifts'
@@ -19,7 +20,7 @@ export function closeOwnShift(context: ServiceContext, countedCash: number, note
 }
 
 interface ShiftClose {
-  auditAction: string
+  auditAction: AuditAction
   /** Left out when nobody counted: the drawer then holds what it should. */
   countedCash?: number
   /** Added to the shift's note. */

@@ -2,7 +2,15 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ApiError, AppError } from '../shared/errors'
-import { type ApiAccess, callApi, defaultApiClient, retryOnTokenExpired, uploadApiBytes } from './api-client'
+import {
+  type ApiAccess,
+  callApi,
+  defaultApiClient,
+  downloadApiImage,
+  retryOnTokenExpired,
+  sendApiMultipart,
+  uploadApiBytes,
+} from './api-client'
 
 /** Answers with what the path asks for: /status/content-type/body. */
 const server = createServer((request, response) => {
@@ -55,6 +63,30 @@ test('what is not a reading is posted as JSON, with the token', async () => {
     bytes: new Uint8Array([65]),
   })
   expect(upload).toEqual({ method: 'PUT', sent: 'A' })
+})
+
+test('a caller that judges the answer itself gets it whole, whatever its status', async () => {
+  const send = (method: string, path: string, content = {}) =>
+    sendApiMultipart(client, base, method, path, { Authorization: 'Bearer t' }, content)
+  expect(await send('GET', reply(409, { code: 'CONFLICT' }))).toMatchObject({
+    status: 409,
+    json: { code: 'CONFLICT' },
+  })
+  expect(await send('GET', '/200/html/{}')).toMatchObject({
+    json: undefined,
+    bytes: new Uint8Array([123, 125]),
+  })
+  const { json } = await send('PUT', '/echo', { json: { a: 1 }, bytes: new Uint8Array([65]) })
+  expect(json).toEqual({ method: 'PUT', sent: '{"a":1}', token: 'Bearer t' })
+})
+
+test('an image comes with its kind, or is refused', async () => {
+  const image = { bytes: new Uint8Array([65]), contentType: 'image/jpeg' }
+  expect(await downloadApiImage(client, base, '/200//A')).toEqual(image)
+  await expect(downloadApiImage(client, base, reply(404, { code: 'GONE' }))).rejects.toMatchObject({
+    code: 'GONE',
+    message: 'Server menolak permintaan (HTTP 404).',
+  })
 })
 
 test('no connection and no answer in time are one error', async () => {

@@ -21,7 +21,7 @@ export interface ApiAccess {
   readonly credential: ServerCredential
 }
 
-export const serverAccountRecord = (access: ApiAccess): Json => access.credential.record
+const serverAccountRecord = (access: ApiAccess): Json => access.credential.record
 
 export function serverToken(access: ApiAccess): string | undefined {
   const { token } = serverAccountRecord(access)

@@ -1,3 +1,4 @@
+import type { AuditAction, AuditEntity } from '../shared/labels/activity'
 import { type AppDatabase, execute, sqlPlaceholders } from './database'
 import { currentStoreLocationId } from './device-location'
 import { newId } from './ids'
@@ -19,8 +20,8 @@ export interface AuditDetails {
 export function insertAuditLog(
   db: AppDatabase,
   userId: string | undefined,
-  action: string,
-  entity: string,
+  action: AuditAction,
+  entity: AuditEntity,
   { entityId, before, after, note, id, at }: AuditDetails = {},
 ): void {
   const masked = entity === 'customers' || entity === 'users'
@@ -58,7 +59,7 @@ const COLUMNS = [
 const INSERT_ONCE = `INSERT OR IGNORE INTO audit_logs (${COLUMNS.map(c => `"${c}"`).join(', ')}) VALUES (${sqlPlaceholders(COLUMNS)})`
 
 /** The log travels to every device and is read by many: contact data stays out of it. */
-export function maskPersonalValue(value: unknown): unknown {
+function maskPersonalValue(value: unknown): unknown {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
   const { phone, email } = value as Record<string, unknown>
   const masked: Record<string, unknown> = { ...value }

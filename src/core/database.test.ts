@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { unlessRefused } from '../shared/errors'
 import { memoryDatabase } from '../testing/database'
 import {
   afterCommit,
@@ -65,12 +66,11 @@ test('what a full device cuts off leaves nothing behind, even when the error is 
     inTransaction(db, () => {
       insertRow(db, 'sync_flags', flag('A'))
       const fill = () => insertRow(db, 'sync_flags', { key: 'B', value: 'x'.repeat(5_000_000) })
-      expect(() => inTransaction(db, fill)).toThrow(full)
+      expect(() => unlessRefused(() => inTransaction(db, fill), undefined)).toThrow(full)
       goOn()
     })
   const write = () => insertRow(db, 'sync_flags', flag('C'))
-  for (const goOn of [write, () => inTransaction(db, write), () => {}])
-    expect(() => pay(goOn)).toThrow(full)
+  for (const goOn of [write, () => inTransaction(db, write), () => {}]) expect(() => pay(goOn)).toThrow(full)
   expect(keys(db)).toEqual([])
   write()
   expect(keys(db)).toEqual(['C'])

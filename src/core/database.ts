@@ -51,7 +51,7 @@ export function cachedStatement(db: AppDatabase, sql: string): SqliteStatement {
   return statement
 }
 
-/** Runs the statement and gives its rows. */
+/** Gives the statement's rows. One without parameters stays prepared too: that takes longer than running it. */
 export const selectRows = (db: AppDatabase, sql: string, values: readonly SqlParameter[] = []): SqlRow[] =>
   cachedStatement(db, sql).all(values)
 

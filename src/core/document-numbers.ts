@@ -28,14 +28,14 @@ export function nextDocumentNumber(
 }
 
 /** The branch's code leads the numbers of its documents. */
-export function currentLocationCode(db: AppDatabase): string | undefined {
+function currentLocationCode(db: AppDatabase): string | undefined {
   const row = queryOne<{ code: string | null }>(db, 'SELECT code FROM locations WHERE id = ?', [
     currentStoreLocationId(db),
   ])
   return row?.code?.trim().toUpperCase() || undefined
 }
 
-export function nextCounterValue(db: AppDatabase, key: string): number {
+function nextCounterValue(db: AppDatabase, key: string): number {
   execute(
     db,
     'INSERT INTO counters(key, value) VALUES(?, 1) ON CONFLICT(key) DO UPDATE SET value = value + 1',

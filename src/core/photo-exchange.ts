@@ -103,7 +103,7 @@ async function uploadWaiting(place: PhotoPlace, photos: ExchangedPhotos, done: P
 }
 
 /** Only photos whose row has reached the server, and whose file lies on this phone. */
-export const photosToUpload = (
+const photosToUpload = (
   db: AppDatabase,
   files: FileStore,
   photos: ExchangedPhotos,

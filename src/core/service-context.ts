@@ -1,5 +1,5 @@
 import type { FileStore } from '../platform/files'
-import { AppError } from '../shared/errors'
+import { newForbiddenError } from '../shared/errors'
 import { parseJsonIdList } from '../shared/json'
 import { type AppDatabase, queryOne } from './database'
 
@@ -27,8 +27,7 @@ export const hasPermission = (context: ServiceContext, key: string): boolean =>
   userHasPermission(context.user, key)
 
 export function requirePermission(context: ServiceContext, key: string): void {
-  if (!hasPermission(context, key))
-    throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
+  if (!hasPermission(context, key)) throw newForbiddenError()
 }
 
 export const requireReportsView = (context: ServiceContext): void =>

@@ -115,7 +115,7 @@ test('only a phone that shares its books with several branches must choose one',
 test('the log hides contact data of people, and an action with a fixed id stands there once', () => {
   const db = memoryDatabase()
   const person = { name: 'Budi', phone: ' 081234567890 ', email: 'budi@example.org' }
-  for (const entity of ['customers', 'roles']) {
+  for (const entity of ['customers', 'roles'] as const) {
     for (let i = 0; i < 2; i++) insertAuditLog(db, 'u1', 'UPDATE', entity, { id: entity, after: person })
   }
   insertAuditLog(db, undefined, 'UPDATE', 'users', { id: 'short', after: { phone: '12345', email: '' } })

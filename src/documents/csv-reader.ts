@@ -3,7 +3,7 @@ import { noColumns, type TabularRow } from './tabular-row'
 const delimiters = [',', ';', '\t']
 
 /** What occurs most often in the first line; the comma when it is even. */
-export function detectCsvDelimiter(text: string): string {
+function detectCsvDelimiter(text: string): string {
   const firstLine = text.split('\n', 1)[0]
   const counts = delimiters.map(delimiter => firstLine.split(delimiter).length)
   return delimiters[counts.indexOf(Math.max(...counts))]

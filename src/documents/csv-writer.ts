@@ -7,9 +7,9 @@ export const buildExportCsv = (rows: readonly CsvCell[][]): string => joinRows(r
 export const buildTemplateCsv = (rows: readonly CsvCell[][]): string =>
   `\uFEFF${joinRows(rows, csvTemplateCell, ';')}`
 
-export const csvExportCell = (value: CsvCell): string => quoteWhen(/[",\r\n]/, value)
+const csvExportCell = (value: CsvCell): string => quoteWhen(/[",\r\n]/, value)
 
-export const csvTemplateCell = (value: CsvCell): string => quoteWhen(/[";\r\n]/, value)
+const csvTemplateCell = (value: CsvCell): string => quoteWhen(/[";\r\n]/, value)
 
 function joinRows(rows: readonly CsvCell[][], cell: (value: CsvCell) => string, delimiter: string): string {
   return `${rows.map(row => row.map(cell).join(delimiter)).join('\r\n')}\r\n`

@@ -108,7 +108,7 @@ export function draw(layout: PdfLayout, command: string): void {
 
 export const points = (...values: number[]): string => values.map(value => value.toFixed(2)).join(' ')
 
-export function escapePdfString(text: string): string {
+function escapePdfString(text: string): string {
   const printable = new TextDecoder().decode(toPrintableAscii(text.replaceAll('·', '-')))
   return printable.replace(/[\\()]/g, '\\$&')
 }

@@ -40,7 +40,7 @@ export function readTabularFile(
   return tabularFromRows(parseCsvRows(decodeImportText(bytes)), 'csv')
 }
 
-export function tabularFromRows(rows: readonly TabularRow[], sourceKind: 'csv' | 'xlsx'): ImportTable {
+function tabularFromRows(rows: readonly TabularRow[], sourceKind: 'csv' | 'xlsx'): ImportTable {
   const allRows = rows.filter(row => row.cells.some(cell => cell.trim() !== ''))
   if (allRows.length === 0) throw newFileError('File kosong: tidak ada baris judul kolom')
   const [header, ...dataRows] = allRows
@@ -61,7 +61,7 @@ export function tabularFromRows(rows: readonly TabularRow[], sourceKind: 'csv' |
 }
 
 /** Programs that don't write UTF-8 mostly write a Latin alphabet, one byte a letter. */
-export function decodeImportText(bytes: Uint8Array): string {
+function decodeImportText(bytes: Uint8Array): string {
   const hasByteOrderMark = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
   const text = hasByteOrderMark ? bytes.subarray(3) : bytes
   try {

@@ -60,7 +60,7 @@ export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): Tabular
 }
 
 /** Some programs write other capitals than the format asks for. */
-export function readXlsxEntryText(entries: ZipEntries, name: string): string {
+function readXlsxEntryText(entries: ZipEntries, name: string): string {
   const found =
     entries.get(name) ?? Array.from(entries).find(([key]) => key.toLowerCase() === name.toLowerCase())?.[1]
   return new TextDecoder().decode(found)
@@ -91,7 +91,7 @@ function chooseSheet(entries: ZipEntries, workbookXml: string): string | undefin
 const readingAids = /<(?:[\w.-]+:)?rPh[\s>][\s\S]*?<\/(?:[\w.-]+:)?rPh\s*>/g
 
 /** The text of a string made of parts with their own fonts, without the reading aids of Japanese. */
-export function xlsxRichText(xml: string): string {
+function xlsxRichText(xml: string): string {
   const written = xml.includes('rPh') ? xml.replace(readingAids, '') : xml
   let text = ''
   for (const { content } of texts(written)) text += decodeXmlEntities(content)

@@ -1,5 +1,5 @@
 /** For texts and attribute values in double quotes. */
-export function xmlEscapeText(text: string): string {
+function xmlEscapeText(text: string): string {
   return text
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')

@@ -199,8 +199,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     expect(db.connection.totalChanges(), `${where}, repeated`).toBe(changes)
   }
   expect([...done].sort()).toEqual(names.sort())
-  // The cash book entry by entry comes to the same as the sums.
-  expect(computeVivovBalances(db, '9999-12-30')).toEqual(computeVivovBalances(db))
+  // The cash book entry by entry comes to the same as the sums: without its entries nothing is left.
+  const { accounts: atFirst, funds: ofFunds, total } = computeVivovBalances(db, '2024-12-31')
+  expect([total, ...[...atFirst, ...ofFunds].map(({ balance }) => balance)].filter(Boolean)).toEqual([])
 })
 
 /** The same numbers from 0 to 1 for the same seed. */

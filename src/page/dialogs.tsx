@@ -43,7 +43,6 @@ interface AskTextOptions {
   max?: number
   /** Marks a step that takes something away. */
   destructive?: boolean
-  fieldTestId?: string
   confirmTestId?: string
 }
 
@@ -91,7 +90,7 @@ function AskTextDialog({ title, confirmLabel, body, min = 0, max, close, ...fiel
         maxLength={max}
         error={refused && tooShort ? `Tulis paling sedikit ${min} huruf` : undefined}
         autoFocus
-        testId={field.fieldTestId ?? 'bill-ask-text'}
+        testId="bill-ask-text"
       />
     </DialogFrame>
   )

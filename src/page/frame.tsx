@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import { keyframes } from '@mui/material/styles'
 import useMediaQuery from '@mui/material/useMediaQuery'
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
-import { BottomArea, FloatingArea, NavigationArea } from './bottom-areas'
+import { BottomArea, FloatingArea } from './bottom-areas'
 import { useLayerPlace } from './layer-place'
 import { MaxWidthBody } from './max-width-body'
 import { PullToRefresh, RefreshButton } from './pull-to-refresh'
@@ -21,8 +21,6 @@ interface ColumnProps {
   top?: ReactNode
   /** Stays in view below the column: `<MainAction>`, with a total above it where there is one. */
   bottom?: ReactNode
-  /** The home's tabs, at the lower edge. */
-  navigation?: ReactNode
   /** `<FloatingButton>` */
   floating?: ReactNode
   onRefresh?: () => unknown
@@ -107,7 +105,7 @@ export function PageFrame(props: PageFrameProps) {
 }
 
 function Column(props: ColumnProps) {
-  const { maxWidth = 720, flush, top, bottom, navigation, floating, onRefresh, children } = props
+  const { maxWidth = 720, flush, top, bottom, floating, onRefresh, children } = props
   const scroller = useRef<HTMLDivElement>(null)
   const [scrolled, setScrolled] = useState(false)
   return (
@@ -133,7 +131,6 @@ function Column(props: ColumnProps) {
         {floating && <FloatingArea maxWidth={maxWidth}>{floating}</FloatingArea>}
       </Box>
       {bottom && <BottomArea maxWidth={maxWidth}>{bottom}</BottomArea>}
-      {navigation && <NavigationArea>{navigation}</NavigationArea>}
     </>
   )
 }

@@ -5,8 +5,6 @@ import HomeIcon from '@mui/icons-material/HomeOutlined'
 import PeopleIcon from '@mui/icons-material/PeopleOutlined'
 import ShareIcon from '@mui/icons-material/ShareOutlined'
 import WalletIcon from '@mui/icons-material/WalletOutlined'
-import BottomNavigation from '@mui/material/BottomNavigation'
-import BottomNavigationAction from '@mui/material/BottomNavigationAction'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
@@ -34,6 +32,8 @@ import { TabularAmountRow } from './rows/value-rows'
 import { openWhatsAppChat, shareGeneratedFile, shareText } from './sharing'
 import { chooseFromSheet, photoSourceSheet } from './sheets'
 import { type Close, push, replace } from './stack'
+import { TabbedPage } from './tabbed-page'
+import { TitleBar } from './title-bar'
 
 export function ButtonsPage() {
   const [busy, setBusy] = useState(false)
@@ -172,26 +172,31 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
 }
 
 export function HomePage() {
-  const [tab, setTab] = useState(0)
-  return (
-    <PageFrame
-      title="RT 05 Melati"
-      subtitle="Selamat pagi, Bu Siti"
-      maxWidth={900}
-      onRefresh={() => new Promise(resolve => setTimeout(resolve, 1200))}
-      navigation={
-        <BottomNavigation showLabels value={tab} onChange={(_, next) => setTab(next)}>
-          <BottomNavigationAction label="Beranda" icon={<HomeIcon />} />
-          <BottomNavigationAction label="Warga" icon={<PeopleIcon />} />
-          <BottomNavigationAction label="Kas" icon={<WalletIcon />} />
-        </BottomNavigation>
-      }
-    >
+  const [tab, setTab] = useState('home')
+  const today = (
+    <PageFrame header={null} maxWidth={900} onRefresh={() => new Promise(done => setTimeout(done, 1200))}>
       <SectionHeader title="Hari ini" />
       <RowGroup>
         <ListRow title="Pesan di atas tab" onClick={() => showInfoSnackbar('Tersimpan')} />
       </RowGroup>
     </PageFrame>
+  )
+  const empty = (
+    <PageFrame header={null}>
+      <EmptyStateText text="Belum ada isinya." />
+    </PageFrame>
+  )
+  return (
+    <TabbedPage
+      header={<TitleBar title="RT 05 Melati" subtitle="Selamat pagi, Bu Siti" />}
+      tabs={[
+        { key: 'home', label: 'Beranda', icon: <HomeIcon />, page: today },
+        { key: 'members', label: 'Warga', icon: <PeopleIcon />, page: empty },
+        { key: 'cash', label: 'Kas', icon: <WalletIcon />, page: empty },
+      ]}
+      value={tab}
+      onChange={setTab}
+    />
   )
 }
 

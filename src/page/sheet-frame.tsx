@@ -4,7 +4,7 @@ import Drawer from '@mui/material/Drawer'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { type ReactNode, useId } from 'react'
-import { BottomArea } from './bottom-areas'
+import { BottomArea, keepInView } from './bottom-areas'
 import { useModalPlace } from './dialog-frame'
 
 const sheetWidth = 600
@@ -44,6 +44,7 @@ export function SheetFrame({
       data-testid={testId}
       slotProps={{
         paper: {
+          ...keepInView,
           role: 'dialog',
           'aria-modal': true,
           'aria-labelledby': titleId,

@@ -13,6 +13,7 @@ import {
 import { FaultBoundary } from './fault'
 import { LayerPlaceContext } from './layer-place'
 import { createLayers, type Layer } from './layers'
+import { hideMessage } from './messages'
 import { WaitingLine } from './waiting-line'
 
 export type { Close } from './layers'
@@ -53,7 +54,10 @@ export function PageStack({ children }: { children: ReactNode }) {
       const next = layers.all()
       // What opens may still wait for its answers; until they are there, the page before it stays in view.
       if (opens) startOpening(() => setShown(next))
-      else setShown(next)
+      else {
+        hideMessage('error') // it spoke of what has just closed, and would lie over the page below
+        setShown(next)
+      }
     })
     window.addEventListener('popstate', layers.historyMoved)
     return () => {

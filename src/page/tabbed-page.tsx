@@ -3,6 +3,7 @@ import BottomNavigationAction from '@mui/material/BottomNavigationAction'
 import Box from '@mui/material/Box'
 import { Activity, type ReactElement, type ReactNode, useState } from 'react'
 import { NavigationArea } from './bottom-areas'
+import { FaultBoundary } from './fault'
 import { useChoice } from './fields/choice'
 
 export interface PageTab {
@@ -30,14 +31,18 @@ export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPage
   const [visited, setVisited] = useState([value])
   if (!visited.includes(value)) setVisited([...visited, value])
   return (
-    <Box data-testid={testId} sx={{ height: '100%', display: 'flex', flexDirection: 'column' }}>
+    <Box
+      data-testid={testId}
+      sx={{ height: '100%', display: 'flex', flexDirection: 'column', bgcolor: 'background.default' }}
+    >
       {header}
       <Box sx={{ flex: 1, minHeight: 0 }}>
         {tabs
           .filter(({ key }) => visited.includes(key))
           .map(({ key, page }) => (
             <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
-              {page}
+              {/* Its own, or a tab that may not be opened would take the others away too. */}
+              <FaultBoundary>{page}</FaultBoundary>
             </Activity>
           ))}
       </Box>

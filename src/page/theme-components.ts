@@ -130,6 +130,8 @@ export const componentLook: Components<Theme> = {
     styleOverrides: {
       root: ({ theme }) => ({
         gap: 4,
+        minWidth: 64, // four fit on the narrowest phone
+        padding: 0,
         '& .MuiSvgIcon-root': { boxSizing: 'content-box', padding: '4px 20px', borderRadius: 16 },
         '&.Mui-selected .MuiSvgIcon-root': {
           backgroundColor: theme.vars!.palette.primary.container,

@@ -7,9 +7,3 @@ export async function askForPersistence(): Promise<boolean> {
   if (!storage?.persist) return false
   return (await storage.persisted()) || storage.persist()
 }
-
-/** How many bytes this program's data take, and how many they may. */
-export async function storageRoom(): Promise<{ used: number; available: number } | undefined> {
-  const { usage, quota } = (await navigator.storage?.estimate?.()) ?? {}
-  return usage === undefined || quota === undefined ? undefined : { used: usage, available: quota }
-}

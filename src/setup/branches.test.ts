@@ -39,6 +39,7 @@ test('a phone of a group with several branches says first for which it works', a
     expect.objectContaining({ body: expect.stringContaining('"deviceName":"K2","locationId":"L2"') }),
   )
   expect(await screen()).toBe('signIn')
+  await expect(ask('setup', 'chooseBranch', 'L4')).rejects.toMatchObject({ code: 'FORBIDDEN' })
   setSyncFlag(db, 'joining', '1')
   expect(await screen()).toBe('welcome')
 })

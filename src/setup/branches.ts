@@ -2,11 +2,11 @@ import { listLocations, type StoreLocation } from '../access/locations'
 import type { AppEnv } from '../app/environment'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
+import { needsBranchChoice, requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
 import { arisanGroupLocationId } from '../dues/group/group-kind'
-import { newInvalidError, newNotFoundError } from '../shared/errors'
+import { newForbiddenError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { registerDevice } from '../sync/register-device'
 import { businessName } from './business-profile'
 
@@ -30,8 +30,14 @@ function listBranches(db: AppDatabase): StoreLocation[] {
   return listLocations(db, { activeOnly: true, storeOnly: true }).filter(({ id }) => id !== arisan)
 }
 
+/** Open to whoever holds the phone, as nobody can sign in before; once the choice is made it isn't theirs any more. */
+export function chooseBranch(env: AppEnv, locationId: string): void {
+  if (!needsBranchChoice(env.db)) throw newForbiddenError()
+  moveDeviceToBranch(env, locationId)
+}
+
 /** The move holds at once; the server hears of it when it can be reached, and nobody waits for that. */
-export function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string): void {
+function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string): void {
   moveDeviceLocation(db, locationId)
   const { enabled, deviceCode, deviceName, role } = loadSyncSettings(db)
   if (!enabled || !deviceCode) return
@@ -40,7 +46,7 @@ export function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string
   )
 }
 
-export function moveDeviceLocation(db: AppDatabase, locationId: string): void {
+function moveDeviceLocation(db: AppDatabase, locationId: string): void {
   inTransaction(db, () => {
     const target = queryOne<Row<'locations'>>(
       db,

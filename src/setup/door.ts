@@ -1,7 +1,7 @@
 import { read, write } from '../app/door'
 import { hasPermission } from '../core/service-context'
 import { AppIdentity } from '../shared/identity'
-import { loadBranchChoice, moveDeviceToBranch } from './branches'
+import { chooseBranch, loadBranchChoice } from './branches'
 import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } from './business-profile'
 import { createGroup } from './create-group'
 import {
@@ -21,7 +21,7 @@ export const setup = {
   create: write.open(createGroup),
 
   branchChoice: read.open(loadBranchChoice),
-  chooseBranch: write.open(moveDeviceToBranch),
+  chooseBranch: write.open(chooseBranch),
 
   profile: read(({ db }) => requireBusinessProfile(db)),
   saveProfile: write(validateStoreProfile),

@@ -46,7 +46,7 @@ export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
 }
 
 /** In the fixed order; cash is always among them. */
-export function normalizePaymentMethods(codes: readonly unknown[]): PaymentMethod[] {
+function normalizePaymentMethods(codes: readonly unknown[]): PaymentMethod[] {
   return paymentMethods
     .map(({ code }) => code)
     .filter(code => code === 'CASH' || (codes.includes(code) && !NEVER_LISTED.includes(code)))

@@ -78,7 +78,7 @@ export function daysInMonth(year: number, month: number): number {
 
 /** The month may lie outside 1 to 12; a day that the month lacks becomes its last: 31 January + 1 month is 28 or 29 February. */
 export function addMonthsClamped(year: number, month: number, day: number): Date {
-  return calendarDate(year, month, Math.min(day, daysInMonth(year, month)))
+  return calendarDate(year, month, day > 28 ? Math.min(day, daysInMonth(year, month)) : day)
 }
 
 /** Monday 1 to Sunday 7. */

@@ -30,6 +30,9 @@ export class ApiError extends AppError {
   }
 }
 
+export const newForbiddenError = () =>
+  new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
+
 export const newInvalidError = (message: string) => new AppError('INVALID', message)
 
 export const newNotFoundError = (thing: string) => new AppError('NOT_FOUND', `${thing} tidak ditemukan`)
@@ -44,7 +47,8 @@ export function unlessRefused<R, F>(body: () => R, fallback: F): R | F {
   try {
     return body()
   } catch (error) {
-    if (error instanceof AppError) return fallback
+    // A full device says nothing about the thing asked for: whoever waits must hear of it.
+    if (error instanceof AppError && error.code !== 'STORAGE_FAILED') return fallback
     throw error
   }
 }

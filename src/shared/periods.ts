@@ -13,9 +13,9 @@ import {
 /** Dues are counted and closed per month ("2025-03"), per ISO week ("2025-W07") or per year ("2025"). */
 export type PeriodKind = 'BULAN' | 'PEKAN' | 'TAHUN'
 
-export const yearKeyPattern = /^\d{4}$/
+const yearKeyPattern = /^\d{4}$/
 export const monthKeyPattern = /^\d{4}-\d{2}$/
-export const weekKeyPattern = /^(\d{4})-W(\d{2})$/
+const weekKeyPattern = /^(\d{4})-W(\d{2})$/
 
 export function periodKindOfKey(key: string): PeriodKind {
   if (key.includes('W')) return 'PEKAN'
@@ -38,7 +38,7 @@ function weekKeyOf(date: Date): string {
 }
 
 /** 4 January always lies in the first week. */
-export function isoWeekMonday(year: number, week: number): Date {
+function isoWeekMonday(year: number, week: number): Date {
   const inFirstWeek = calendarDate(year, 1, 4)
   return addDays(inFirstWeek, 1 - isoWeekday(inFirstWeek) + (week - 1) * 7)
 }

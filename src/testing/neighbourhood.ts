@@ -7,12 +7,16 @@ import { openDuesAutoShift } from '../cash/auto-shifts'
 import { execute, inTransaction, queryAll } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import type { ServiceContext } from '../core/service-context'
-import { setAppClock } from '../core/time'
+import { nowIso, setAppClock } from '../core/time'
 import { changeGroupKind } from '../dues/group/change-kind'
+import { saveDuesSettings } from '../dues/group/settings'
 import type { DeviceStorage } from '../platform/storage'
 import { setupBusiness } from '../setup/setup-business'
+import { AppIdentity, editionProfileVivov } from '../shared/identity'
 import { aBilledHouse } from './billed-house'
 import { temporaryStorage } from './storage'
+
+AppIdentity.use(editionProfileVivov)
 
 const HOUSES = 1000
 const MONTHS = 36
@@ -40,6 +44,7 @@ function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
   )
   const context = { db, files: storage.files, user: loadSessionUser(db, owner), progress: () => {} }
   changeGroupKind(context, 'LINGKUNGAN')
+  saveDuesSettings(db, { setUpAt: nowIso() })
   openDuesAutoShift(context)
   const fees = { keamanan: 50_000, sampah: 25_000, kas: 15_000, sosial: 10_000 }
   inTransaction(db, () => {

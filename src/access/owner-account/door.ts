@@ -1,6 +1,6 @@
 import { read, write } from '../../app/door'
 import { type AppEnv, requireServiceContext } from '../../app/environment'
-import { AppError } from '../../shared/errors'
+import { newForbiddenError } from '../../shared/errors'
 import {
   changeEmail,
   changePassword,
@@ -20,8 +20,7 @@ type Service<Args extends unknown[], Result> = (env: AppEnv, ...args: Args) => R
 /** The account belongs to whoever owns the group. */
 function forOwner<Args extends unknown[], Result>(service: Service<Args, Result>): Service<Args, Result> {
   return (env, ...args) => {
-    if (requireServiceContext(env).user.systemRole !== 'OWNER')
-      throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
+    if (requireServiceContext(env).user.systemRole !== 'OWNER') throw newForbiddenError()
     return service(env, ...args)
   }
 }

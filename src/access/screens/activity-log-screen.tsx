@@ -40,7 +40,7 @@ export function ActivityLogScreen() {
           testId="activity-logins"
         />
       </Box>
-      <Box sx={{ display: 'flex', gap: 1.5 }}>
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(160px, 1fr))', gap: 1.5 }}>
         <SelectField
           label="Staf"
           options={withAll('Semua staf', staff)}

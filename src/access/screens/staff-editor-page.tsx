@@ -35,9 +35,9 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
     testId: `staff-${name}`,
   })
   const role = editor.roles.find(({ id }) => id === form.roleId)
-  const chooseRole = (key: string) => {
-    const chosen = editor.roles.find(other => keyOf(other) === key)!
-    change({ roleId: chosen.id, outletMode: isNew ? chosen.outletMode : form.outletMode })
+  const chooseRole = (id: string) => {
+    const chosen = editor.roles.find(other => other.id === id)!
+    change({ roleId: id, outletMode: isNew ? chosen.outletMode : form.outletMode })
   }
   const mayLackPhone = isNew && role?.systemRole === 'PETUGAS'
   return (
@@ -78,14 +78,14 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
       <SectionHeader title="Peran" />
       <RadioRows
         label="Peran"
-        options={editor.roles.map(offered => ({
-          value: keyOf(offered),
-          label: offered.label,
-          detail: offered.description,
+        options={editor.roles.map(({ id, name, label, systemRole, description }) => ({
+          value: id,
+          label,
+          detail: description,
+          testId: `role-${systemRole ?? name}`,
         }))}
-        value={role ? keyOf(role) : null}
+        value={form.roleId}
         onChange={chooseRole}
-        testId="role"
       />
 
       {mayLackPhone && (
@@ -139,5 +139,3 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
     </PageFrame>
   )
 }
-
-const keyOf = ({ systemRole, name }: { systemRole: string | null; name: string }) => systemRole ?? name

@@ -4,7 +4,6 @@ import SendIcon from '@mui/icons-material/Send'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { useOwnPinCheck } from '../../access/screens/own-pin-check'
 import { BillHouseTile } from '../../dues/members/screens/bill-house-tile'
 import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
@@ -15,7 +14,7 @@ import { push } from '../../page/stack'
 import { formatDayMonthShort } from '../../shared/dates'
 import { isOpenBillStatus, isPreIssueBillStatus } from '../../shared/labels/billing'
 import type { BillDetail } from '../bill-detail'
-import { askBillLine } from './bill-line-dialog'
+import { LateFeeWaiverDialog } from './bill-line-dialog'
 import { BillLines } from './bill-lines'
 import { BillPayments } from './bill-payments'
 import { useBillSending } from './bill-sending'
@@ -145,13 +144,8 @@ function Sending({ bill }: Pick<BillDetail, 'bill'>) {
 }
 
 function LateFeeWaiver({ invoiceId, lateFee }: { invoiceId: string; lateFee: number }) {
-  const confirmOwnPin = useOwnPinCheck()
-  const waiveLateFee = useAction('billing', 'waiveLateFee', { done: 'Denda dikurangi' })
-  const waive = async () => {
-    const waiver = await askBillLine('lateFeeWaiver', lateFee)
-    if (waiver && (await confirmOwnPin('PIN untuk menghapus denda')))
-      await waiveLateFee(invoiceId, waiver.amount, waiver.text)
-  }
+  const waive = () =>
+    push<void>(close => <LateFeeWaiverDialog invoiceId={invoiceId} lateFee={lateFee} close={close} />)
   return (
     <Button variant="outlined" onClick={waive} data-testid="bill-waive">
       Hapus / kurangi denda

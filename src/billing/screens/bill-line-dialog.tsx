@@ -1,70 +1,120 @@
 import { useState } from 'react'
+import { useOwnPinCheck } from '../../access/screens/own-pin-check'
 import { DialogFrame } from '../../page/dialog-frame'
+import { useAction } from '../../page/door'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
-import { type Close, push } from '../../page/stack'
+import type { Close } from '../../page/stack'
 
-const purposes = {
+const newLines = {
   charge: {
-    title: 'Tambah baris',
-    label: 'Nama baris',
-    hint: 'mis. kunci hilang',
-    fewestLetters: 1,
-    missing: 'Isi nama baris dan nominal',
+    texts: {
+      title: 'Tambah baris',
+      label: 'Nama baris',
+      hint: 'mis. kunci hilang',
+      fewestLetters: 1,
+      missing: 'Isi nama baris dan nominal',
+    },
+    kind: 'FEE',
+    code: 'FEE:manual',
+    sign: 1,
+    done: 'Baris ditambahkan',
   },
   discount: {
-    title: 'Potongan',
-    label: 'Alasan',
-    hint: 'mis. kipas rusak 5 hari',
-    fewestLetters: 3,
-    missing: 'Isi alasan dan nominal',
-  },
-  lateFeeWaiver: {
-    title: 'Hapus / kurangi denda',
-    label: 'Alasan',
-    hint: 'mis. penghuni sakit',
-    fewestLetters: 3,
-    missing: 'Isi alasan dan nominal',
+    texts: {
+      title: 'Potongan',
+      label: 'Alasan',
+      hint: 'mis. kipas rusak 5 hari',
+      fewestLetters: 3,
+      missing: 'Isi alasan dan nominal',
+    },
+    kind: 'DISCOUNT',
+    code: 'DISCOUNT',
+    sign: -1,
+    done: 'Potongan ditambahkan',
   },
 } as const
 
-interface TypedLine {
-  text: string
-  /** Above zero, also for what is taken off a bill. */
-  amount: number
+interface NewLineDialogProps {
+  invoiceId: string
+  type: keyof typeof newLines
+  close: Close<void>
 }
 
-interface BillLineDialogProps {
-  purpose: keyof typeof purposes
+/** What an officer adds to a bill by hand, or takes off it. */
+export function NewLineDialog({ invoiceId, type, close }: NewLineDialogProps) {
+  const { texts, kind, code, sign, done } = newLines[type]
+  const addLine = useAction('billing', 'addLine', { done, then: () => close() })
+  return (
+    <LineDialog
+      texts={texts}
+      onSave={(text, amount) =>
+        addLine(invoiceId, { kind, code, label: text, note: text, amountIdr: sign * amount })
+      }
+      busy={addLine.busy}
+      close={close}
+    />
+  )
+}
+
+const waiverTexts = {
+  title: 'Hapus / kurangi denda',
+  label: 'Alasan',
+  hint: 'mis. penghuni sakit',
+  fewestLetters: 3,
+  missing: 'Isi alasan dan nominal',
+}
+
+interface LateFeeWaiverDialogProps {
+  invoiceId: string
+  lateFee: number
+  close: Close<void>
+}
+
+export function LateFeeWaiverDialog({ invoiceId, lateFee, close }: LateFeeWaiverDialogProps) {
+  const confirmOwnPin = useOwnPinCheck()
+  const waiveLateFee = useAction('billing', 'waiveLateFee', { done: 'Denda dikurangi', then: () => close() })
+  const save = async (reason: string, amount: number) => {
+    if (await confirmOwnPin('PIN untuk menghapus denda')) await waiveLateFee(invoiceId, amount, reason)
+  }
+  return (
+    <LineDialog texts={waiverTexts} most={lateFee} onSave={save} busy={waiveLateFee.busy} close={close} />
+  )
+}
+
+interface LineDialogProps {
+  texts: { title: string; label: string; hint: string; fewestLetters: number; missing: string }
   /** The highest amount, which stands in the field from the start. */
   most?: number
-  close: Close<TypedLine>
+  /** The amount is above zero, also for what is taken off a bill. */
+  onSave: (text: string, amount: number) => void
+  busy: boolean
+  close: Close<void>
 }
 
-/** Asks for a name or reason and an amount; none when it was left. */
-export const askBillLine = (purpose: BillLineDialogProps['purpose'], most?: number) =>
-  push<TypedLine>(close => <BillLineDialog purpose={purpose} most={most} close={close} />)
-
-function BillLineDialog({ purpose, most = Number.POSITIVE_INFINITY, close }: BillLineDialogProps) {
-  const { title, label, hint, fewestLetters, missing } = purposes[purpose]
+/** Asks for a name or reason and an amount. Stays open with what was typed until it is stored. */
+function LineDialog({ texts, most, onSave, busy, close }: LineDialogProps) {
   const [text, setText] = useState('')
-  const [amount, setAmount] = useState(Number.isFinite(most) ? most : 0)
+  const [amount, setAmount] = useState(most ?? 0)
   const [refused, setRefused] = useState(false)
-  const complete = text.trim().length >= fewestLetters && amount > 0 && amount <= most
+  const lacksText = text.trim().length < texts.fewestLetters
+  const lacksAmount = amount <= 0 || (most !== undefined && amount > most)
   return (
     <DialogFrame
-      title={title}
+      title={texts.title}
       confirmLabel="Simpan"
       confirmTestId="line-ok"
-      onConfirm={() => (complete ? close({ text: text.trim(), amount }) : setRefused(true))}
+      onConfirm={() => (lacksText || lacksAmount ? setRefused(true) : onSave(text.trim(), amount))}
       onCancel={close}
+      busy={busy}
     >
       <TextField
-        label={label}
-        hint={hint}
+        label={texts.label}
+        hint={texts.hint}
         value={text}
         onChange={setText}
         maxLength={120}
+        error={refused && lacksText ? texts.missing : undefined}
         autoFocus
         testId="line-label"
       />
@@ -72,7 +122,7 @@ function BillLineDialog({ purpose, most = Number.POSITIVE_INFINITY, close }: Bil
         label="Nominal"
         value={amount}
         onChange={setAmount}
-        error={refused && !complete ? missing : undefined}
+        error={refused && lacksAmount && !lacksText ? texts.missing : undefined}
         testId="line-amount"
       />
     </DialogFrame>

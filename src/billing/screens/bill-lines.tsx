@@ -9,10 +9,11 @@ import { useAction } from '../../page/door'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import { LabelValueRow } from '../../page/rows/value-rows'
+import { push } from '../../page/stack'
 import { isPreIssueBillStatus } from '../../shared/labels/billing'
 import { formatRupiah } from '../../shared/money'
 import type { BillDetail } from '../bill-detail'
-import { askBillLine } from './bill-line-dialog'
+import { NewLineDialog } from './bill-line-dialog'
 
 /** What a bill consists of and comes to, with what an officer adds to it by hand. */
 export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'lines' | 'canEdit'>) {
@@ -46,52 +47,30 @@ function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
     if (reason !== undefined) await removeLine(id, reason)
   }
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center' }} data-testid={`bill-line-${id}`}>
-      <Box sx={{ flex: 1, minWidth: 0 }}>
-        <LabelValueRow label={label} value={formatRupiah(amount)} />
-      </Box>
-      {canRemove && (
-        <IconButton onClick={remove} aria-label="Hapus baris" title="Hapus baris">
-          <CloseIcon />
-        </IconButton>
-      )}
-    </Box>
+    <LabelValueRow
+      label={label}
+      value={formatRupiah(amount)}
+      action={
+        canRemove && (
+          <IconButton onClick={remove} aria-label="Hapus baris" title="Hapus baris" sx={{ my: -1 }}>
+            <CloseIcon />
+          </IconButton>
+        )
+      }
+      testId={`bill-line-${id}`}
+    />
   )
 }
 
 function LineButtons({ invoiceId }: { invoiceId: string }) {
-  const addCharge = useAction('billing', 'addLine', { done: 'Baris ditambahkan' })
-  const addDiscount = useAction('billing', 'addLine', { done: 'Potongan ditambahkan' })
-  const charge = async () => {
-    const line = await askBillLine('charge')
-    if (!line) return
-    const { text, amount } = line
-    await addCharge(invoiceId, {
-      kind: 'FEE',
-      code: 'FEE:manual',
-      label: text,
-      note: text,
-      amountIdr: amount,
-    })
-  }
-  const discount = async () => {
-    const line = await askBillLine('discount')
-    if (!line) return
-    const { text, amount } = line
-    await addDiscount(invoiceId, {
-      kind: 'DISCOUNT',
-      code: 'DISCOUNT',
-      label: text,
-      note: text,
-      amountIdr: -amount,
-    })
-  }
+  const open = (type: 'charge' | 'discount') =>
+    push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
   return (
     <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
       <Button
         variant="outlined"
         startIcon={<AddIcon />}
-        onClick={charge}
+        onClick={() => open('charge')}
         sx={{ px: 1.5 }}
         data-testid="bill-add-line"
       >
@@ -100,7 +79,7 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
       <Button
         variant="outlined"
         startIcon={<RemoveIcon />}
-        onClick={discount}
+        onClick={() => open('discount')}
         sx={{ px: 1.5 }}
         data-testid="bill-discount"
       >

@@ -28,8 +28,10 @@ export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
       <span>{hidePayer ? billPeriodLabel(bill) : payer}</span>
       <Amount>{formatRupiah(subtotal)}</Amount>
       <Detail>{[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}</Detail>
-      <BillStatusChip status={status} />
-      {isOpenBillStatus(status) && paid > 0 && <Rest>Sisa {formatRupiah(rest)}</Rest>}
+      <State>
+        <BillStatusChip status={status} />
+        {isOpenBillStatus(status) && paid > 0 && <span>Sisa {formatRupiah(rest)}</span>}
+      </State>
       {warnings.map(({ text }) => (
         <Warning key={text}>
           <WarningIcon fontSize="inherit" />
@@ -65,7 +67,17 @@ const Detail = styled('span')(({ theme }) => ({
   color: theme.vars!.palette.text.secondary,
 }))
 
-const Rest = styled('span')(({ theme }) => ({ ...theme.typography.body2, ...tabularFigures }))
+const State = styled('span')(({ theme }) => ({
+  ...theme.typography.body2,
+  ...tabularFigures,
+  gridColumn: '1 / -1',
+  justifySelf: 'stretch',
+  display: 'flex',
+  flexWrap: 'wrap',
+  alignItems: 'center',
+  justifyContent: 'space-between',
+  columnGap: 12,
+}))
 
 const Warning = styled('span')(({ theme }) => ({
   ...theme.typography.body2,

@@ -47,7 +47,11 @@ export function PayerListPage({ close }: { close: Close<void> }) {
       ) : (
         <>
           <Typography color="textSecondary">Pilih yang membayar (yang telat paling atas).</Typography>
-          <LongList items={found} keyOf={({ memberId }) => memberId} row={row} testId="pay-rooms" />
+          {found.length > 0 ? (
+            <LongList items={found} keyOf={({ memberId }) => memberId} row={row} testId="pay-rooms" />
+          ) : (
+            <EmptyStateText text="Tidak ada yang cocok." />
+          )}
         </>
       )}
     </PageFrame>

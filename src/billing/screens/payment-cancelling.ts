@@ -2,6 +2,7 @@ import { useOwnPinCheck } from '../../access/screens/own-pin-check'
 import { promptOpenShiftBeforePayment } from '../../cash/screens/money-in-guard'
 import { askReason } from '../../page/dialogs'
 import { useAction } from '../../page/door'
+import { useOneAtATime } from '../../page/feedback'
 import { formatRupiah } from '../../shared/money'
 import type { ShownPayment } from '../bill-detail'
 
@@ -9,7 +10,7 @@ import type { ShownPayment } from '../bill-detail'
 export function usePaymentCancelling() {
   const confirmOwnPin = useOwnPinCheck()
   const cancelPayment = useAction('billing', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
-  return async ({ id, number, amount, needsShift }: ShownPayment) => {
+  return useOneAtATime(async ({ id, number, amount, needsShift }: ShownPayment) => {
     if (needsShift && !(await promptOpenShiftBeforePayment())) return
     const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
       body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
@@ -17,5 +18,5 @@ export function usePaymentCancelling() {
     })
     if (reason === undefined || !(await confirmOwnPin('PIN untuk membatalkan pembayaran'))) return
     await cancelPayment(id, reason)
-  }
+  })
 }

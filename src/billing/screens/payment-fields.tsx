@@ -40,7 +40,7 @@ interface PaymentMethodProps {
 export function PaymentMethod({ methods, value, onChange }: PaymentMethodProps) {
   const onlyCash = methods.every(method => method === 'CASH')
   return (
-    <div>
+    <>
       <SectionHeader title="Cara bayar" />
       <ChoiceChipRow
         label="Cara bayar"
@@ -50,7 +50,7 @@ export function PaymentMethod({ methods, value, onChange }: PaymentMethodProps) 
         testId="pay-method"
       />
       {onlyCash && <Note>{billNotes.cashOnly}</Note>}
-    </div>
+    </>
   )
 }
 
@@ -66,7 +66,7 @@ export function MonthsAhead({ quotes, value, onChange }: MonthsAheadProps) {
   const choose = (months: string) =>
     onChange(quotes.find(quote => quote !== value && String(quote.months) === months))
   return (
-    <div>
+    <>
       <SectionHeader title="Bayar di muka" />
       <ChoiceChipRow
         label="Bayar di muka"
@@ -76,7 +76,7 @@ export function MonthsAhead({ quotes, value, onChange }: MonthsAheadProps) {
         testId="pay-prepay"
       />
       {value && <Note testId="pay-prepay-note">{describeQuote(value)}</Note>}
-    </div>
+    </>
   )
 }
 

@@ -10,13 +10,13 @@ import { PageFrame } from '../../page/frame'
 import { EmptyStateText } from '../../page/rows/empty-state'
 import { ListRow } from '../../page/rows/list-row'
 import { LongList } from '../../page/rows/long-list'
-import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import { openWhatsAppChat } from '../../page/sharing'
 import { formatRupiah } from '../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
 import type { BillReminderItem } from '../reminders'
 import { BillRow } from './bill-row'
+import { nextInTurn } from './bill-sending'
 
 type Unpaid = Answer<'billing', 'unpaid'>
 
@@ -41,10 +41,13 @@ const REMINDERS_AT_FIRST = 5
 function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
   const markSent = useAction('billing', 'markReminderSent')
   const [showsAll, setShowsAll] = useState(false)
+  const [leftId, setLeftId] = useState<string>()
   const send = useTask(async (reminder: BillReminderItem) => {
-    if (await openWhatsAppChat(reminder.phone, reminder.message)) await markSent(reminder)
+    const { invoiceId, phone, message } = reminder
+    if (await openWhatsAppChat(phone, message)) await markSent(reminder)
+    else if (!phone) setLeftId(invoiceId)
   })
-  const [next] = reminders
+  const next = nextInTurn(reminders, ({ invoiceId }) => invoiceId === leftId)
   const shown = showsAll ? reminders : reminders.slice(0, REMINDERS_AT_FIRST)
   return (
     <>
@@ -60,15 +63,12 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
           >
             Kirim berikutnya: {next.title}
           </Button>
-          <RowGroup>
-            {shown.map(reminder => (
-              <ReminderRow
-                key={`${reminder.invoiceId} ${reminder.stepDays}`}
-                reminder={reminder}
-                onSend={() => send(reminder)}
-              />
-            ))}
-          </RowGroup>
+          <LongList
+            items={shown}
+            keyOf={({ invoiceId, stepDays }) => `${invoiceId} ${stepDays}`}
+            row={reminder => <ReminderRow reminder={reminder} onSend={() => send(reminder)} />}
+            label="Perlu diingatkan"
+          />
           {shown.length < reminders.length && (
             <Button onClick={() => setShowsAll(true)}>Tampilkan semua ({reminders.length})</Button>
           )}

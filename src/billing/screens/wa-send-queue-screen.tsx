@@ -1,6 +1,7 @@
 import ChatIcon from '@mui/icons-material/ChatOutlined'
 import SentIcon from '@mui/icons-material/CheckCircle'
 import UnsentIcon from '@mui/icons-material/RadioButtonUnchecked'
+import { useState } from 'react'
 import { MainAction } from '../../page/bottom-areas'
 import { useAnswer } from '../../page/door'
 import { PageFrame } from '../../page/frame'
@@ -9,32 +10,40 @@ import { LongList } from '../../page/rows/long-list'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { formatRupiah } from '../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
-import { useBillSending } from './bill-sending'
+import { nextInTurn, useBillSending } from './bill-sending'
 
 /** Sends bills one chat at a time, each at a tap: WhatsApp blocks numbers that send many at once. */
 export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[] }) {
   const bills = useAnswer('billing', 'byId', invoiceIds)
   const send = useBillSending()
-  const next = bills.find(({ sentText }) => !sentText)
-  const sentCount = bills.filter(({ sentText }) => sentText).length
-  const row = ({ id, number, payer, subtotal, sentText }: KitInvoice) => (
-    <ListRow
-      icon={sentText ? <SentIcon /> : <UnsentIcon />}
-      iconTone={sentText ? 'success' : 'neutral'}
-      title={payer}
-      detail={sentText ?? `${number} · ${formatRupiah(subtotal)}`}
-      trailing={null}
-      onClick={() => send(id)}
-      testId={`queue-${number}`}
-    />
-  )
+  const [leftId, setLeftId] = useState<string>()
+  const unsent = bills.filter(({ sentText }) => !sentText)
+  const next = nextInTurn(unsent, ({ id }) => id === leftId)
+  const sendBill = async ({ id, phone }: KitInvoice) => {
+    const opened = await send(id)
+    if (opened === false && !phone) setLeftId(id)
+  }
+  const row = (bill: KitInvoice) => {
+    const { number, payer, subtotal, sentText } = bill
+    return (
+      <ListRow
+        icon={sentText ? <SentIcon /> : <UnsentIcon />}
+        iconTone={sentText ? 'success' : 'neutral'}
+        title={payer}
+        detail={sentText ?? `${number} · ${formatRupiah(subtotal)}`}
+        trailing={null}
+        onClick={() => sendBill(bill)}
+        testId={`queue-${number}`}
+      />
+    )
+  }
   return (
     <PageFrame
       title="Kirim tagihan"
       bottom={
         <MainAction
           startIcon={<ChatIcon />}
-          onClick={() => next && send(next.id)}
+          onClick={() => next && sendBill(next)}
           disabled={!next}
           busy={send.busy}
           data-testid="queue-next"
@@ -45,7 +54,7 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
     >
       <NoticeCard tone="info">
         <strong data-testid="queue-progress">
-          {sentCount} dari {bills.length} sudah dikirim
+          {bills.length - unsent.length} dari {bills.length} sudah dikirim
         </strong>
         <div>
           Kirim satu per satu dan beri jeda beberapa detik. Kirim massal bisa membuat nomor diblokir WhatsApp.

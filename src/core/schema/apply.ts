@@ -28,7 +28,7 @@ export function ensureSchema(db: AppDatabase): void {
   if (!current) inTransaction(db, () => applyContractSchema(db, tables, synced))
 }
 
-export function applyContractSchema(db: AppDatabase, tables: string, synced: string): void {
+function applyContractSchema(db: AppDatabase, tables: string, synced: string): void {
   const existing = namesOf(db, "type = 'table'")
   markTablesForRepull(db, db.contract, existing)
   for (const table of db.contract.tables) {
@@ -49,7 +49,7 @@ export function applyContractSchema(db: AppDatabase, tables: string, synced: str
 }
 
 /** Tables that begin to synchronise must be fetched from the start: other devices filled them long ago. */
-export function markTablesForRepull(
+function markTablesForRepull(
   db: AppDatabase,
   contract: EditionContract,
   existing: ReadonlySet<string>,

@@ -1,7 +1,8 @@
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
+import { addDaysToKey } from '../../shared/dates'
 import { add, type BalanceSums, groupClosingMoves } from '../closings/balance-sums'
-import { buildVivovCashBook, openingByAccount, openingByFund } from './cash-book'
+import { listCashBookEntries, openingByAccount, openingByFund } from './cash-book'
 import {
   type AccountMovement,
   entriesOfMovement,
@@ -45,15 +46,20 @@ interface Sums {
   funds: BalanceSums
 }
 
+/** Most days that anybody asks for are near: it is less work to take back what came later. */
 function sumsUpTo(db: AppDatabase, day: string): Sums {
-  const { openingByAccount: accounts, openingByFund: funds, entries } = buildVivovCashBook(db)
-  for (const entry of entries) if (entry.date <= day) groupClosingMoves(accounts, funds, entry)
-  return { accounts, funds }
+  const sums = presentSums(db)
+  const later: Sums = { accounts: new Map(), funds: new Map() }
+  for (const entry of listCashBookEntries(db, { first: addDaysToKey(day, 1) }))
+    groupClosingMoves(later.accounts, later.funds, entry)
+  for (const side of ['accounts', 'funds'] as const)
+    for (const [id, amount] of later[side]) add(sums[side], id, -amount)
+  return sums
 }
 
 /**
- * The same for the whole book without making its entries, of which there are tens of thousands: the database adds
- * up the money that has shares. What has none is little, and follows the rules of the book.
+ * Without making the entries of the book, of which there are tens of thousands: the database adds up the money that
+ * has shares. What has none is little, and follows the rules of the book.
  */
 function presentSums(db: AppDatabase): Sums {
   const accounts = openingByAccount(db)
@@ -94,6 +100,12 @@ const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[]
     [requireStoreLocationId(db)],
   )
 
+/** Nearly all money came by sales whose shares all count here: that much the indexes tell without the rows. */
+const mayLackShares = `(t.ref_type IS NOT 'sale'
+  OR t.ref_id IN (SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'
+    EXCEPT SELECT sale_id FROM vivov_cash_links)
+  OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links WHERE deleted_at IS NOT NULL OR fund_id NOT IN ${ownFund}))`
+
 /** Both sides of a transfer are among them: on the funds they cancel out. */
 const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {
   const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
@@ -104,7 +116,7 @@ const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {
     db,
     `SELECT ${movementColumns}
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
-     WHERE NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')}
+     WHERE ${mayLackShares} AND NOT ${hasShares('sale_id', 'coalesce(r.sale_id, t.ref_id)')}
        AND NOT ${hasShares('expense_id', 't.ref_id')}`,
     [requireStoreLocationId(db)],
   ).filter(({ accountId }) => accounts.has(accountId))

@@ -32,10 +32,10 @@ function fixedTitle(db: AppDatabase, feeCode: string): string | undefined {
   return feeCode.startsWith('ARISAN:') ? 'Setoran arisan' : undefined
 }
 
-export const incomeKindLabel = (code: string): string => labelOf(incomeKinds, code, 'Uang masuk lain')
+const incomeKindLabel = (code: string): string => labelOf(incomeKinds, code, 'Uang masuk lain')
 
 /** What a congregation calls its kind of gift: "Infaq Jumat". */
-export const boxGiftTitle = (db: AppDatabase, boxCode: string): string =>
+const boxGiftTitle = (db: AppDatabase, boxCode: string): string =>
   `${worshipSettings(db).gift} ${boxWords[boxCode] ?? boxCode.toLowerCase()}`
 
 const boxWords: Readonly<Record<string, string>> = {

@@ -129,6 +129,8 @@ test('money without a purpose is the general fund’s, under a title that tells 
   insertRow(db, 'cash_accounts', { id: 'kurir', name: 'Kurir', type: 'COURIER', ...stamps })
   const imported = { id: 'old', fund_id: social, amount_idr: 7, fee_code: 'IMPOR', at: '' }
   insertRow(db, 'vivov_cash_links', { ...imported, ...stamps })
+  const elsewhere = { id: 'arisan', sale_id: 'arisan', fund_id: 'of another location', amount_idr: 7, at: '' }
+  insertRow(db, 'vivov_cash_links', { ...elsewhere, ...stamps })
   const moveMoney = (id: string, refType: string, changes: Partial<Row<'account_transactions'>> = {}) =>
     insertRow(db, 'account_transactions', {
       id,
@@ -147,6 +149,7 @@ test('money without a purpose is the general fund’s, under a title that tells 
   moveMoney('c', 'sale', { ref_id: 'without-shares' })
   moveMoney('d', 'vivov_close_diff', { ref_id: 'okt', direction: 'OUT', note: 'Selisih kas: kembalian' })
   moveMoney('e', 'cash_count', { at: '2026-11-01T17:00:00.000Z' })
+  moveMoney('f', 'sale', { at: '2026-11-01T17:00:00.000Z', ref_id: 'arisan' })
   transferBetweenAccounts(context, { fromAccountId: drawer, toAccountId: bank, amount: 5, note: '' })
   transferBetweenAccounts(context, { fromAccountId: bank, toAccountId: 'kurir', amount: 3, note: 'antar' })
 
@@ -159,6 +162,7 @@ test('money without a purpose is the general fund’s, under a title that tells 
     ['01', 'IN', 7],
     ['01', 'IN', 7],
     ['02', 'IN', 7],
+    ['02', 'IN', 7],
   ])
   expect(entries[0]).toMatchObject({ id: `diff:okt:${drawer}`, diffFundId: general, reason: 'kembalian' })
   expect(entries.slice(2)).toMatchObject([
@@ -167,6 +171,7 @@ test('money without a purpose is the general fund’s, under a title that tells 
     { id: 'tx:b', title: 'catatan', shares: [{ fundId: social }] },
     { id: 'tx:c', title: 'Lain-lain', shares: [{ fundId: general }] },
     { id: 'tx:e', title: 'Lain-lain', shares: [{ fundId: general }] },
+    { id: 'tx:f', title: 'Lain-lain', shares: [{ fundId: general }] },
   ])
-  expect(fundBalances()).toMatchObject({ 'Kas umum': -3, 'Dana sosial & duka': 7 })
+  expect(fundBalances()).toMatchObject({ 'Kas umum': 4, 'Dana sosial & duka': 7 })
 })

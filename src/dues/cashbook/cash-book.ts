@@ -39,12 +39,10 @@ export const buildVivovCashBook = (db: AppDatabase): CashBook => ({
 /** The entries of the given days, or all: tens of thousands after some years. */
 export function listCashBookEntries(
   db: AppDatabase,
-  days?: { first: string; last: string },
+  { first, last }: { first?: string; last?: string } = {},
 ): CashBookEntry[] {
   const book = readBookFacts(db)
-  const span: Span = days
-    ? [startOfDay(db, days.first), startOfDay(db, addDaysToKey(days.last, 1))]
-    : ['', '~']
+  const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
   for (const movement of listBookCashAccounts(db).flatMap(({ id }) => readMovements(db, id, span))) {
@@ -91,12 +89,11 @@ function transferEntries(book: BookFacts, id: string, sides: readonly AccountMov
 
 /** A sale that brought no money to an account was paid from a resident's deposit: that becomes the funds'. */
 function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
-  // Of the shares only the index is read: it is small, and lies in the order of the other one.
+  // Two indexes side by side: neither the shares nor the movements themselves are read.
   const sales = queryAll<{ id: string }>(
     book.db,
-    `SELECT id FROM (SELECT DISTINCT sale_id AS id FROM vivov_cash_links WHERE sale_id IS NOT NULL) sales
-     WHERE NOT EXISTS (SELECT 1 FROM account_transactions
-       WHERE ref_type = 'sale' AND ref_id = sales.id AND direction = 'IN')`,
+    `SELECT sale_id AS id FROM vivov_cash_links WHERE sale_id IS NOT NULL
+     EXCEPT SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'`,
   )
   return sales.flatMap(({ id }) => {
     const portions = readPortions(book, 'sale_id', id)

@@ -24,7 +24,7 @@ export function loadCollectorsCash(context: ServiceContext): (CashHolder & { war
 }
 
 /** Everybody but the signed-in officer, by name. */
-export const listCashHolders = (context: ServiceContext): CashHolder[] =>
+const listCashHolders = (context: ServiceContext): CashHolder[] =>
   queryAll<{ userId: string; name: string }>(
     context.db,
     "SELECT id AS userId, name FROM users WHERE id <> ? AND id IN (SELECT user_id FROM shifts WHERE status = 'OPEN') ORDER BY name, id",
@@ -42,7 +42,7 @@ export interface OverdueHandover {
 }
 
 /** The shifts whose cash should have been handed over by now, the oldest first. The owner hands over to nobody. */
-export function listOverdueHandovers({ db }: ServiceContext): OverdueHandover[] {
+function listOverdueHandovers({ db }: ServiceContext): OverdueHandover[] {
   const { remindDays, zone } = vivovCashModeConfig(db)
   const dayOf = (instant: Date) => parseIsoDate(dateKeyInZone(instant, zone))
   const today = dayOf(appClock())

@@ -47,13 +47,14 @@ export function checkExpenseDraft(context: ServiceContext, expense: ExpenseFacts
 
 function refusalOf(
   context: ServiceContext,
-  { amount, hasPhoto, noReceiptReason }: ExpenseFacts,
+  { amount, fundId, hasPhoto, noReceiptReason }: ExpenseFacts,
 ): string | undefined {
   const { receiptPhotoAtIdr } = editionConfig.defaults
   if (isCollectorUser(context)) return collectorOutflowMessage
   if (amount < 1) return 'Nominal harus lebih dari 0'
   if (amount >= receiptPhotoAtIdr && !hasPhoto && !isReceiptReason(noReceiptReason))
     return `Uang keluar mulai ${formatRupiah(receiptPhotoAtIdr)} wajib foto nota, atau pilih "Nota tidak ada" dan tulis alasannya`
+  if (!fundId) return 'Pilih pos dana'
   return undefined
 }
 

@@ -142,7 +142,7 @@ function purposeOfLine(
 }
 
 /** The fund of the arisan for whose round a bill asks ("A:K1-3"); none for other bills. */
-export function arisanFundForPeriod(db: AppDatabase, period: string): string | undefined {
+function arisanFundForPeriod(db: AppDatabase, period: string): string | undefined {
   if (!period.startsWith('A:')) return undefined
   const { arisanCode } = splitArisanCode(period.slice(2))
   const arisan = queryAll<{ fund_id: string | null; schedule_json: string | null }>(

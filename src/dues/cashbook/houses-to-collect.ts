@@ -29,7 +29,7 @@ export function loadCollectRound(context: ServiceContext, search: string) {
 }
 
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
-export function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
+function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
   requirePermission(context, 'services.operate')
   const { db, user } = context
   const blocks = isCollectorUser(context) ? collectorBlocks(db, user.id) : []

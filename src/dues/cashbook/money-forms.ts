@@ -8,7 +8,7 @@ import { currentGroupKind } from '../group/group-kind'
 import { vivovPhotoPath } from '../group/photo-cloud'
 import { computeVivovBalances } from './balances'
 import { loadExpenseRecord } from './expense-records'
-import { generalFundId, TITIPAN } from './funds'
+import { TITIPAN } from './funds'
 import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
 import { otherIncomeMethods } from './other-income'
 import { listExpensePhotoIds } from './photos'
@@ -22,7 +22,6 @@ export function loadMoneyForm(context: ServiceContext) {
   return {
     funds: funds.filter(({ id }) => id !== TITIPAN),
     accounts,
-    generalFundId: generalFundId(db) ?? null,
     expenseCategories: expenseCategoriesForGroup(db),
     incomeMethods: otherIncomeMethods(context),
     receiptPhotoAtIdr,

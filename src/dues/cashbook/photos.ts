@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { type AppDatabase, insertRow, queryAll } from '../../core/database'
-import { newId } from '../../core/ids'
+import { isUuid, newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
@@ -39,4 +39,6 @@ export const listExpensePhotoIds = (db: AppDatabase, expenseId: string): string[
     db,
     "SELECT id FROM vivov_photos WHERE owner_type = 'EXPENSE' AND owner_id = ? AND deleted_at IS NULL ORDER BY created_at, id",
     [expenseId],
-  ).map(({ id }) => id)
+  )
+    .map(({ id }) => id)
+    .filter(isUuid)

@@ -5,6 +5,7 @@ import { type ReliefStatus, relief as reliefSettings } from '../../shared/labels
 import { formatRupiah } from '../../shared/money'
 import { nextMonthKey } from '../../shared/periods'
 import { todayKeyInZone } from '../group/settings'
+import { joinContact } from '../members/members'
 
 /** How a relief lowers a fee: the whole of it, an amount each month, or a share. */
 export type ReliefForm = 'FREE' | 'AMOUNT' | 'PERCENT'
@@ -34,7 +35,7 @@ const SELECT = `SELECT r.id, r.member_id AS memberId, m.code AS memberCode, coal
     r.fee_code AS feeCode, coalesce(f.label, r.fee_code) AS feeLabel, r.mode AS form, r.amount_idr AS amount, r.bps,
     r.from_period AS fromPeriod, r.until_period AS untilPeriod, r.reason, r.requested_by AS requestedBy,
     r.approved_by AS approvedBy, r.status
-  FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id LEFT JOIN customers c ON c.id = m.customer_id
+  FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id ${joinContact('m.customer_id')}
     LEFT JOIN vivov_fee_catalog f ON f.code = r.fee_code AND f.location_id = m.location_id AND f.deleted_at IS NULL
   WHERE r.deleted_at IS NULL`
 

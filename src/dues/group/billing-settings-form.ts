@@ -1,16 +1,17 @@
 import { type CashMode, cashModeOf, changeCashMode } from '../../cash/cash-mode'
 import { inTransaction } from '../../core/database'
-import type { ServiceContext } from '../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { businessName } from '../../setup/business-profile'
 import { type DuesBillingSettings, saveDuesBillingSettings } from './billing-settings'
 import { loadDuesSettings } from './settings'
 
 export type BillingSettingsForm = Omit<DuesBillingSettings, 'autoCash'> & { cashMode: CashMode }
 
-export function loadBillingSettings({ db }: ServiceContext) {
+export function loadBillingSettings(context: ServiceContext) {
+  const { db } = context
   const { shortName = '', greeting, reminderSteps, useCreditAuto, collectorQris } = loadDuesSettings(db)
   const form = { shortName, greeting, reminderSteps, useCreditAuto, collectorQris, cashMode: cashModeOf(db) }
-  return { form, businessName: businessName(db) }
+  return { form, businessName: businessName(db), mayChange: hasPermission(context, 'settings.manage') }
 }
 
 /** All of the page or nothing: a refused change of the cash mode leaves the rest as it was, too. */

@@ -53,6 +53,21 @@ test('run again, it writes the chosen fees anew and adds what is missing, or not
   expect(listBookCashAccounts(db).map(({ name }) => name)).toEqual(['Tunai Bendahara', 'Rekening kelompok'])
 })
 
+test('members who were there before are billed by the fees and the due day of the set-up', async () => {
+  const { db, context } = await aGroup()
+  const [keamanan, sampah] = neighbourhood.fees
+  const house = { ...neighbourhood, houses: [{ block: 'A', first: 1, last: 1 }], startMonth: '2025-02' }
+  runVivovSetup(context, { ...house, fees: [keamanan] })
+  runVivovSetup(context, { ...house, houses: [], fees: [sampah], startMonth: '2025-03', dueDay: 5 })
+  moveClock('2025-04-01')
+  generateDueDuesInvoices(context)
+  expect(queryAll(db, 'SELECT due_on, subtotal_idr AS total FROM bill_invoices ORDER BY period')).toEqual([
+    { due_on: '2025-02-10', total: 50_000 },
+    { due_on: '2025-03-05', total: 75_000 },
+    { due_on: '2025-04-05', total: 75_000 },
+  ])
+})
+
 test('the arisan of a group is set up without touching the group', async () => {
   const { db, context } = await aGroup()
   insertRow(db, 'locations', { id: 'arisan', name: 'Arisan', created_at: '', updated_at: '' })

@@ -14,7 +14,7 @@ import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { fundIdFor, seedDefaultFunds } from '../cashbook/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../members/classes'
-import { feeIdFor, listFeeCatalog, nextFeeSort } from '../members/fees'
+import { applyFeeChangeToMembers, feeIdFor, listFeeCatalog, nextFeeSort } from '../members/fees'
 import { addHousesInBatch, type HouseRange } from '../members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from './group-kind'
 import { type DuesSettings, loadDuesSettings, saveDuesSettings } from './settings'
@@ -66,6 +66,8 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
       dueDay,
     })
     if (fees.length > 0) applyFeeTemplates(context, fees, startMonth)
+    // Who was here before is billed by the new fees and due day too.
+    applyFeeChangeToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'
         ? houses.flatMap(range => addHousesInBatch(context, { ...range, firstBilledMonth: startMonth }))

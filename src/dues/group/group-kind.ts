@@ -8,9 +8,6 @@ import {
 } from '../../shared/group-kinds'
 import { loadDuesSettings } from './settings'
 
-/** The kind that the group chose for its main books. */
-export const storedGroupKind = (db: AppDatabase): GroupKind | undefined => loadDuesSettings(db).groupKind
-
 export const arisanGroupLocationId = (db: AppDatabase): string | undefined =>
   loadDuesSettings(db).arisanGroup?.id
 
@@ -21,7 +18,7 @@ export function isArisanGroupLocation(db: AppDatabase): boolean {
 }
 
 export const currentGroupKind = (db: AppDatabase): GroupKind =>
-  isArisanGroupLocation(db) ? 'ARISAN' : (storedGroupKind(db) ?? 'LINGKUNGAN')
+  isArisanGroupLocation(db) ? 'ARISAN' : (loadDuesSettings(db).groupKind ?? 'LINGKUNGAN')
 
 /** Whether new members are houses or persons; those who are there keep their kind. */
 export const currentMemberKind = (db: AppDatabase): MemberKind =>

@@ -1,44 +1,43 @@
 import { bench, describe } from 'vitest'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
-import { loadMonthBillStatus } from '../../billing/month-status'
 import { payMemberInvoices } from '../../billing/pay-member-invoices'
-import { listDueReminders } from '../../billing/reminders'
 import { generateDueDuesInvoices } from '../../billing/schedule-runs'
 import { inTransaction } from '../../core/database'
 import { aNeighbourhood } from '../../testing/neighbourhood'
-import { computeVivovBalances } from '../cashbook/balances'
-import { loadCollectorsCash } from '../cashbook/cash-holders'
-import { loadMemberBillBoard } from '../members/bill-board'
-import { listLongUnpaidMembers } from '../members/long-unpaid'
 import { loadHome } from './home'
 
+// 1,000 houses with three years of payments, of which 700 have paid this month. The first line is SQLite alone: it
+// reads the month's bills and what is owed, and adds up accounts and funds.
+
 const context = await aNeighbourhood()
-const issued = issueReadyInvoices(context, generateDueDuesInvoices(context))
-inTransaction(context.db, () => {
-  for (const [n, id] of issued.slice(0, 700).entries())
-    payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: `h${n}` })
-})
 const { db } = context
-describe('home', () => {
-  bench('home', () => {
-    loadHome(context)
-  })
-  bench('balances', () => {
-    computeVivovBalances(db)
-  })
-  bench('status', () => {
-    loadMonthBillStatus(context, '2028-01')
-  })
-  bench('reminders', () => {
-    listDueReminders(db)
-  })
-  bench('board', () => {
-    loadMemberBillBoard(context, '2028-01')
-  })
-  bench('long', () => {
-    listLongUnpaidMembers(context)
-  })
-  bench('holders', () => {
-    loadCollectorsCash(context)
-  })
+const issued = issueReadyInvoices(context, generateDueDuesInvoices(context))
+inTransaction(db, () => {
+  for (const id of issued.slice(0, 700))
+    payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: id })
+})
+const statements = [
+  "SELECT id, schedule_id, occupancy FROM vivov_members WHERE status = 'AKTIF'",
+  "SELECT schedule_id, status, subtotal_idr, paid_idr FROM bill_invoices WHERE app = 'VIVOV' AND period = '2028-01'",
+  "SELECT schedule_id, period, subtotal_idr, paid_idr FROM bill_invoices WHERE status IN ('ISSUED', 'PART')",
+  'SELECT account_id, direction, sum(amount) FROM account_transactions GROUP BY account_id, direction',
+  'SELECT fund_id, sum(amount_idr) FROM vivov_cash_links GROUP BY fund_id',
+].map(sql => db.connection.prepare(sql))
+
+describe("the home's figures", () => {
+  const options = { warmupIterations: 2, iterations: 10 }
+  bench(
+    'SQLite',
+    () => {
+      for (const statement of statements) statement.all([])
+    },
+    options,
+  )
+  bench(
+    'service',
+    () => {
+      loadHome(context)
+    },
+    options,
+  )
 })

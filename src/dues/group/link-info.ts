@@ -34,10 +34,8 @@ export function newLinkCode(): string {
     .replaceAll('/', '_')
 }
 
-export const storedReportCode = (db: AppDatabase): string | undefined => loadDuesSettings(db).reportCode
-
 export function ensureReportCode(db: AppDatabase): string {
-  const stored = storedReportCode(db)
+  const stored = loadDuesSettings(db).reportCode
   if (stored) return stored
   const reportCode = newLinkCode()
   saveDuesSettings(db, { reportCode })

@@ -40,7 +40,7 @@ export interface DuesSettings {
   link?: Readonly<Record<string, unknown>>
 }
 
-export const duesSettingsKey = editionConfig.setting
+const duesSettingsKey = editionConfig.setting
 
 /** Values of a wrong type count as missing: the record may come from another version, and the home must open. */
 export function loadDuesSettings(db: AppDatabase): DuesSettings {

@@ -99,6 +99,8 @@ test('the forms begin with what fits', async () => {
   expect(firstBilledMonth).toBe('2025-03')
   const [unnamed] = loadVivovMembers(db, { search: 'C-1' })
   expect((await ask('members', 'form', unnamed.id)).member?.contactName).toBe('')
+  const { member, contacts } = await ask('members', 'detail', unnamed.id)
+  expect([member.contactName, contacts[0].name]).toEqual(['Nama belum diisi', 'Nama belum diisi'])
 
   const { fees, templates } = await ask('members', 'fees')
   expect(fees.map(({ cycleLabel }) => cycleLabel)).toEqual(['Tiap bulan'])

@@ -196,9 +196,10 @@ export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: stri
       "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
       [requireStoreLocationId(db)],
     )
-    const changed = members.filter(
-      ({ id }) => refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0,
-    ).length
+    const changed = members.filter(({ id }, index) => {
+      context.progress(index, members.length)
+      return refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0
+    }).length
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
     return changed
   })

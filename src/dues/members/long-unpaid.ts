@@ -4,7 +4,7 @@ import { editionConfig } from '../../core/config'
 import { queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { compareNatural } from '../../shared/text'
-import { canSeeNames } from './members'
+import { canSeeNames, joinContact } from './members'
 
 export interface LongUnpaidMember {
   memberId: string
@@ -27,7 +27,7 @@ export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember
     `SELECT m.id AS memberId, m.code, coalesce(c.name, '') AS name, COUNT(DISTINCT i.period) AS months,
        MIN(i.period) AS earliest, SUM(i.subtotal_idr - i.paid_idr) AS total
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
-       LEFT JOIN customers c ON c.id = m.customer_id
+       ${joinContact('m.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('ISSUED', 'PART')
        AND i.period GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
      GROUP BY m.id HAVING months >= ?`,

@@ -40,7 +40,7 @@ export function houseCode(parts: readonly string[]): string {
 }
 
 /** "012A" is house 12A. */
-export const normalizeHouseNumber = (number: string): string => number.replace(/^0+(?=\d)/, '')
+const normalizeHouseNumber = (number: string): string => number.replace(/^0+(?=\d)/, '')
 
 export function splitHouseCode(code: string): { block: string | null; number: string } {
   const hyphen = code.lastIndexOf('-')

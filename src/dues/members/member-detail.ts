@@ -1,4 +1,4 @@
-import { queryDuesInvoiceRows } from '../../billing/dues-invoices'
+import { queryDuesInvoiceRows, shownName } from '../../billing/dues-invoices'
 import { toKitInvoices } from '../../billing/kit-invoices'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { isOpenBillStatus } from '../../shared/labels/billing'
@@ -28,6 +28,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     contacts: canView
       ? listMemberContacts(db, memberId).map(contact => ({
           ...contact,
+          name: shownName(member.code, contact.name),
           phone: shownPhone(context, contact.phone, member.block),
         }))
       : [],

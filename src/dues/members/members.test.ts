@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../billing/schedule-runs'
-import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
+import { type AppDatabase, execute, insertRow, queryAll, queryOne } from '../../core/database'
 import { createCustomer } from '../../customers/customers'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { listVivovReliefs } from '../community/reliefs'
 import { runVivovSetup } from '../group/first-setup'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
 import { endMember, reactivateMember } from './member-end'
@@ -154,6 +155,9 @@ test('a contact who was merged into another customer goes by what is known of th
   const survivor = createCustomer(context, { name: 'Budi S', phone: '0812 3456 7890' })
   execute(db, 'UPDATE customers SET merged_into = ? WHERE id = ?', [survivor, before.customerId])
   expect(getVivovMember(db, id)).toMatchObject({ contactName: 'Budi S', contactPhone: '0812 3456 7890' })
+  const relief = { id: 'r', member_id: id, fee_code: 'keamanan', mode: 'FREE', reason: 'Sakit' }
+  insertRow(db, 'vivov_reliefs', { ...relief, created_at: '', updated_at: '' })
+  expect(listVivovReliefs(db)).toMatchObject([{ contactName: 'Budi S' }])
   updateVivovMember(context, id, { name: 'Budi Santoso', phone: '081234567890' })
   expect(listMemberContacts(db, id)).toMatchObject([{ name: 'Budi Santoso', customerId: survivor }])
   expect(queryOne(db, 'SELECT customer_id AS id FROM bill_schedules')).toEqual({ id: survivor })

@@ -112,7 +112,7 @@ export const shownPhone = (
 ): string | null =>
   phone && !canAccessMemberBlock(context, block, { contact: true }) ? maskText(phone) : phone
 
-export const memberFromRow = (row: MemberRow): VivovMember => ({
+const memberFromRow = (row: MemberRow): VivovMember => ({
   id: row.id,
   kind: row.kind as MemberKind,
   code: row.code,

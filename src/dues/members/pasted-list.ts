@@ -127,12 +127,12 @@ const phoneStart = /\+|(?<![\p{L}\p{M}\d])\d/gu
 
 /** What looks like an Indonesian mobile number, valid or not. */
 function findPhoneSpan(text: string): Span | undefined {
-  for (const { index } of text.matchAll(phoneStart)) {
-    const [written] = /^\+?[\d .-]*/.exec(text.slice(index))!
-    const number = written.replace(/[ .-]+$/, '')
-    const digits = number.replace(/\D/g, '')
-    if (/^(08|628|8)/.test(digits) && digits.length >= 9 && number.length <= LONGEST_PHONE)
-      return { start: index, end: index + number.length }
+  let end = 0
+  for (const { index: start } of text.matchAll(phoneStart)) {
+    // Numbers that stand side by side end together: looked for from each one, a long row of them would take ages.
+    if (start >= end) end = start + /^\+?[\d .-]*/.exec(text.slice(start))![0].replace(/[ .-]+$/, '').length
+    const digits = end - start > LONGEST_PHONE ? '' : text.slice(start, end).replace(/\D/g, '')
+    if (/^(08|628|8)/.test(digits) && digits.length >= 9) return { start, end }
   }
   return undefined
 }

@@ -110,7 +110,7 @@ export function saveVivovMember(context: ServiceContext, draft: MemberDraft, pre
 }
 
 /** Who joins in the course of a month pays from the next one on, unless somebody chose another. */
-export function firstBillDate(joinedOn: string, dueDay: number, firstBilledMonth?: string | null): string {
+function firstBillDate(joinedOn: string, dueDay: number, firstBilledMonth?: string | null): string {
   const joined = joinedOn.slice(0, 7)
   const month = firstBilledMonth || (joinedOn.endsWith('-01') ? joined : nextMonthKey(joined))
   return `${month}-${padTwo(dueDay)}`

@@ -14,6 +14,7 @@ interface ChipRowProps<Value extends string> {
   options: readonly ChoiceOption<Value>[]
   /** What is chosen here, for screen readers; most rows stand under a heading that says it to the others. */
   label?: string
+  disabled?: boolean
   /** Each chip carries it with "-" and its value. */
   testId?: string
 }
@@ -35,6 +36,7 @@ export function ChoiceChipRow<Value extends string>(props: ChoiceChipRowProps<Va
           label={label}
           selected={value === chosen}
           onClick={() => choose(value)}
+          disabled={props.disabled}
           testId={props.testId && `${props.testId}-${value}`}
         />
       ))}
@@ -60,6 +62,7 @@ export function ManyChoiceChipRow<Value extends string>(props: ManyChoiceChipRow
           label={label}
           selected={chosen.includes(value)}
           onClick={() => toggle(value)}
+          disabled={props.disabled}
           testId={props.testId && `${props.testId}-${value}`}
         />
       ))}
@@ -92,6 +95,7 @@ interface ToggleChipProps {
   label: string
   selected: boolean
   onClick: () => void
+  disabled?: boolean
   icon?: ReactElement
   testId?: string
 }
@@ -100,12 +104,13 @@ function TickChip(props: ToggleChipProps) {
   return <ToggleChip {...props} icon={props.selected ? <CheckBoxIcon /> : <CheckBoxOutlineBlankIcon />} />
 }
 
-function ToggleChip({ label, selected, onClick, icon, testId }: ToggleChipProps) {
+function ToggleChip({ label, selected, onClick, disabled, icon, testId }: ToggleChipProps) {
   return (
     <Chip
       label={label}
       icon={icon}
       onClick={onClick}
+      disabled={disabled}
       color={selected ? 'primary' : 'default'}
       aria-pressed={selected}
       data-testid={testId}
@@ -114,6 +119,7 @@ function ToggleChip({ label, selected, onClick, icon, testId }: ToggleChipProps)
         minHeight: 40,
         alignSelf: 'flex-start', // a filter that stands alone in the column
         ...(!selected && { bgcolor: 'secondary.container', '&:hover': { bgcolor: 'secondary.container' } }),
+        '&.Mui-disabled': { opacity: 0.6 }, // who may not change it still reads what is chosen
         '& .MuiChip-label': { whiteSpace: 'normal', py: 0.75 },
       }}
     />

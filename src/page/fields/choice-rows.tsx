@@ -50,14 +50,23 @@ export function CheckRow({ label, detail, value, onChange, disabled, testId }: S
   )
 }
 
+interface RadioOption<Value extends string> {
+  value: Value
+  label: ReactNode
+  detail?: string
+  disabled?: boolean
+  /** Where the value says nothing to whoever writes a test. */
+  testId?: string
+}
+
 interface RadioRowsProps<Value extends string> {
   /** What is chosen here, for screen readers. */
   label: string
-  options: readonly { value: Value; label: ReactNode; detail?: string; disabled?: boolean }[]
+  options: readonly RadioOption<Value>[]
   value: Value | null
   onChange: (value: Value) => void
   error?: string
-  /** Each row carries it with "-" and its value. */
+  /** Each row without its own carries it with "-" and its value. */
   testId?: string
 }
 
@@ -76,7 +85,9 @@ export function RadioRows<Value extends string>(props: RadioRowsProps<Value>) {
                 checked={option.value === value}
                 onChange={() => onChange(option.value)}
                 disabled={option.disabled}
-                slotProps={{ input: { ...names, ...testIdOf(testId && `${testId}-${option.value}`) } }}
+                slotProps={{
+                  input: { ...names, ...testIdOf(option.testId ?? (testId && `${testId}-${option.value}`)) },
+                }}
                 sx={{ ml: -1.5 }}
               />
             )}

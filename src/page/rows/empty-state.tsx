@@ -3,9 +3,9 @@ import Typography from '@mui/material/Typography'
 import type { ReactElement, ReactNode } from 'react'
 
 /** The text in a list that has no rows. */
-export function EmptyStateText({ text }: { text: string }) {
+export function EmptyStateText({ text, testId }: { text: string; testId?: string }) {
   return (
-    <Typography color="textSecondary" align="center" sx={{ p: 3 }}>
+    <Typography color="textSecondary" align="center" sx={{ p: 3 }} data-testid={testId}>
       {text}
     </Typography>
   )

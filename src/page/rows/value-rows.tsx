@@ -1,4 +1,5 @@
 import { styled } from '@mui/material/styles'
+import type { ReactNode } from 'react'
 import { tabularFigures } from '../theme'
 
 interface LabelValueRowProps {
@@ -7,14 +8,17 @@ interface LabelValueRowProps {
   /** For the line that counts: a total. */
   emphasis?: boolean
   tone?: 'success' | 'error'
+  /** A button before the value, which so stays in line with the values above and below. */
+  action?: ReactNode
   testId?: string
 }
 
 /** A long value wraps within its share of the row and never pushes the label out. */
-export function LabelValueRow({ label, value, emphasis, tone, testId }: LabelValueRowProps) {
+export function LabelValueRow({ label, value, emphasis, tone, action, testId }: LabelValueRowProps) {
   return (
     <Row data-emphasis={emphasis} data-testid={testId}>
       <Label>{label}</Label>
+      {action}
       <Value data-tone={tone}>{value}</Value>
     </Row>
   )

@@ -29,8 +29,6 @@ export const billLineKinds = [
   { code: 'CORRECTION', label: 'Koreksi', allocOrder: null },
 ] as const
 
-export type BillLineKind = (typeof billLineKinds)[number]['code']
-
 export const lineKindLabel = (kind: string): string => labelOf(billLineKinds, kind)
 
 export const billPaymentMethodLabel = (method: string): string => labelOf(billPaymentMethods, method)

@@ -26,8 +26,6 @@ export const officerPositions = [
   { code: 'PEMERIKSA', label: 'Pemeriksa' },
 ] as const
 
-export type OfficerPosition = (typeof officerPositions)[number]['code']
-
 /** The tabs of a home that shows one task only. */
 export const roleTabs = { PENAGIH: ['Tagih', 'Setor'] } as const
 

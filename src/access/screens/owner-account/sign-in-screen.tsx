@@ -43,7 +43,7 @@ export function OwnerSignInScreen({ close }: { close: Close<void> }) {
     >
       <TextField
         {...loginField}
-        hint="mis. 0812-3456-7890 atau sari@gmail.com"
+        hint="mis. 0812-3456-7890"
         value={login}
         onChange={setLogin}
         testId="owner-login"

@@ -31,7 +31,10 @@ export function CashBookMonth({ cash, onMonth }: { cash: Cash; onMonth: (month: 
           label="Buku kas"
         />
       ) : (
-        <EmptyStateText text="Belum ada uang masuk atau keluar bulan ini. Foto nota saat belanja supaya laporan rapi." />
+        <EmptyStateText
+          text="Belum ada uang masuk atau keluar bulan ini. Foto nota saat belanja supaya laporan rapi."
+          testId="cash-empty"
+        />
       )}
     </>
   )

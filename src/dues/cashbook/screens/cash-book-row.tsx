@@ -26,6 +26,7 @@ export function CashBookRow({ entry, names }: CashBookRowProps) {
     <ListRow
       {...row}
       detail={[formatDayMonthShort(entry.date, false), detail].filter(Boolean).join(' · ')}
+      wholeDetail={!expenseId} // nothing opens that would tell the rest
       onClick={expenseId ? () => push(() => <ExpenseDetailScreen expenseId={expenseId} />) : undefined}
       testId={`book-${entry.id}`}
     />

@@ -25,8 +25,8 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     amount: 0,
     category: null as ExpenseCategory | null,
     otherPurpose: '',
-    fundId: choices.generalFundId,
-    accountId: accounts[0]?.id ?? null,
+    fundId: null as string | null,
+    accountId: null as string | null,
     payee: '',
     note: '',
     photo: undefined as PhotoBytes | undefined,
@@ -54,14 +54,14 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     if (!purpose) throw newInvalidError('Pilih untuk apa uangnya')
     const check = await ask('cashbook', 'checkExpense', facts)
     if (check.message) throw newInvalidError(check.message)
+    if (!form.accountId) throw newInvalidError('Pilih akun kas')
     let credentials: ApprovalCredentials | undefined
     if (check.needsApproval && !choices.isChair) {
       const choice = await askExpenseApprovalChoice(check, choices.approvalAtIdr)
       if (choice === 'PIN') credentials = await askChairForExpense({ amount: form.amount, purpose })
       if (choice !== 'LATER' && !credentials) return
     }
-    const { amount, payee, note } = form
-    const accountId = form.accountId ?? ''
+    const { amount, accountId, payee, note } = form
     await record({ amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason }, credentials)
   })
 

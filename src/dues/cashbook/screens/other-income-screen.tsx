@@ -14,12 +14,12 @@ import { ChoiceSection, placeOptions } from './choice-section'
 
 /** Money that came in without a bill: a donation, rent for the tent, bank interest. */
 export function OtherIncomeScreen({ close }: { close: Close<void> }) {
-  const { funds, generalFundId, incomeMethods } = useAnswer('cashbook', 'moneyForm')
+  const { funds, incomeMethods } = useAnswer('cashbook', 'moneyForm')
   const [requestKey] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const [kind, setKind] = useState<IncomeKind>('SUMBANGAN')
   const [amount, setAmount] = useState(0)
   const [note, setNote] = useState('')
-  const [fundId, setFundId] = useState(generalFundId)
+  const [fundId, setFundId] = useState<string | null>(null)
   const [method, setMethod] = useState(incomeMethods[0])
 
   const record = useAction('cashbook', 'recordIncome', { done: 'Uang masuk tercatat', then: () => close() })

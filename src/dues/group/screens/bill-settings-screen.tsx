@@ -16,7 +16,7 @@ import { greetings } from '../../../shared/labels/group'
 const reminderStepChoices = [3, 5, 7, 10, 15, 20, 30]
 const MOST_REMINDERS = 2
 
-/** How the group's bills speak and remind, and how its cash is recorded. */
+/** How the group's bills speak and remind, and how its cash is recorded. Most officers only read it. */
 export function BillSettingsScreen({ close }: { close: Close<void> }) {
   const stored = useAnswer('group', 'billingSettings')
   const [form, setForm] = useState(stored.form)
@@ -27,6 +27,7 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
   const field = <Name extends keyof typeof form>(name: Name) => ({
     value: form[name],
     onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    disabled: !stored.mayChange,
   })
   const changeReminders = (steps: string[]) => {
     if (steps.length > MOST_REMINDERS && steps.length > form.reminderSteps.length)
@@ -37,9 +38,11 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
     <PageFrame
       title="Tagihan & pengingat"
       bottom={
-        <MainAction busy={save.busy} onClick={() => save(form)} data-testid="bs-save">
-          Simpan
-        </MainAction>
+        stored.mayChange && (
+          <MainAction busy={save.busy} onClick={() => save(form)} data-testid="bs-save">
+            Simpan
+          </MainAction>
+        )
       }
     >
       <TextField
@@ -62,6 +65,7 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
         options={reminderStepChoices.map(days => ({ value: String(days), label: `H+${days}` }))}
         value={form.reminderSteps.map(String)}
         onChange={changeReminders}
+        disabled={!stored.mayChange}
         testId="bs-step"
       />
       <Typography variant="body2" color="textSecondary">

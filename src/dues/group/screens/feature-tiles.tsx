@@ -34,12 +34,17 @@ export function FeatureTiles({ title, tiles }: { title: string; tiles: readonly 
 
 const Area = styled('div')({ containerType: 'inline-size' })
 
+/** So many in a row, or fewer where large letters need the room for a whole word. */
+const tilesInRow = (most: number) => ({
+  gridTemplateColumns: `repeat(auto-fill, minmax(max(4.5rem, (100% - ${most - 1} * 4px) / ${most}), 1fr))`,
+})
+
 const Grid = styled('div')({
   display: 'grid',
-  gridTemplateColumns: 'repeat(4, 1fr)',
   gap: '8px 4px',
-  '@container (min-width: 480px)': { gridTemplateColumns: 'repeat(5, 1fr)' },
-  '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(6, 1fr)' },
+  ...tilesInRow(4),
+  '@container (min-width: 480px)': tilesInRow(5),
+  '@container (min-width: 720px)': tilesInRow(6),
 })
 
 const Tile = styled(ButtonBase)(({ theme }) => ({

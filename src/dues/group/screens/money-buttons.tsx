@@ -10,7 +10,8 @@ const oneLine = { px: 1, whiteSpace: 'nowrap' } as const
 /** What a treasurer does many times a day: always at hand, however much the home has to say. */
 export function MoneyButtons({ maySpend }: { maySpend: boolean }) {
   return (
-    <div style={{ display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 8 }}>
+    // Beside each other, or below where large letters need the room.
+    <div style={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(9.5rem, 1fr))', gap: 8 }}>
       <Button
         variant="contained"
         startIcon={<AddIcon />}

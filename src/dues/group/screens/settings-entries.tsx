@@ -58,14 +58,14 @@ export const settingsEntries: readonly SettingsEntry[] = [
     icon: <BillingIcon />,
     testId: 'settings-billing',
     Screen: BillSettingsScreen,
-    isFor: holds('settings.manage'),
+    isFor: holds('customers.manage'),
   },
   {
     title: 'Blok tugas penagih',
     icon: <BlocksIcon />,
     testId: 'settings-collectors',
     Screen: CollectorBlocksScreen,
-    isFor: user => holds('users.manage')(user) || holds('settings.manage')(user),
+    isFor: holds('customers.manage'),
   },
   {
     title: 'Golongan',

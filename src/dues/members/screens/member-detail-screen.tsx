@@ -97,7 +97,7 @@ function MemberFacts({ detail: { member, className, monthlyDues } }: { detail: M
       {monthlyDues !== undefined && (
         <LabelValueRow label="Vivov rutin per bulan" value={formatRupiah(monthlyDues)} />
       )}
-      {member.note && <LabelValueRow label="Catatan" value={member.note} />}
+      {member.note && <ListRow title="Catatan" detail={member.note} wholeDetail />}
     </RowGroup>
   )
 }
