@@ -2,7 +2,8 @@
  * How long a person waits: in Chromium, with the page slowed 6 times, on the books of 1,000 houses with three years
  * of payments. The slow-down doesn't reach the worker, whose share is told apart: a phone takes six times as long.
  */
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
@@ -21,7 +22,7 @@ await build({
 })
 writeFileSync(join(outDir, 'books.db'), await makeBooks())
 const server = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 4283 } })
-const browser = await chromium.launch({ executablePath: findBrowser() })
+const profile = mkdtempSync(join(tmpdir(), 'lumeka-bench-'))
 const page = await openInstalledProgram(server.resolvedUrls.local[0])
 
 await report('opening the installed program', '[data-testid^=officer-]', () => page.reload())
@@ -34,8 +35,9 @@ await tap('nav-members')()
 await report("a member's page", '[data-testid=member-detail]', tap('house-A-1'), () => page.goBack())
 console.log(`first download, compressed: ${downloadSizes()}`)
 
-await browser.close()
+await page.context().close()
 await server.close()
+rmSync(profile, { recursive: true })
 
 /** Makes the books under Node, with the program's own services. */
 async function makeBooks() {
@@ -54,8 +56,13 @@ async function makeBooks() {
 }
 
 async function openInstalledProgram(address) {
-  const context = await browser.newContext({ viewport: { width: 390, height: 800 }, locale: 'id-ID' })
-  const page = await context.newPage()
+  // Without a profile the browser keeps files in another process, from which each page of the books comes slowly.
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findBrowser(),
+    viewport: { width: 390, height: 800 },
+    locale: 'id-ID',
+  })
+  const [page] = context.pages()
   await page.goto(`${address}bench/import-books.html`)
   await page.evaluate(() => importBooks('/books.db'))
   await page.addInitScript(watchPage)

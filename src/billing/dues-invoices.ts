@@ -43,6 +43,9 @@ type JoinedRow = BillInvoice & {
   c_phone: string | null
 }
 
+/** A condition for one member's bills, through the schedules' index. */
+export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
+
 /** `condition` is a fixed text of the caller's over the columns of `i`; whatever varies is bound to its marks. */
 export function queryDuesInvoiceRows(
   context: ServiceContext,

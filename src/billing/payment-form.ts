@@ -5,7 +5,13 @@ import { canAccessMemberBlock } from '../dues/group/collector-blocks'
 import { getVivovMember, type VivovMember } from '../dues/members/members'
 import { unlessRefused } from '../shared/errors'
 import { compareByCodeUnits } from '../shared/text'
-import { listOpenDuesInvoices, queryDuesInvoiceRows, requireDuesInvoiceRow, shownName } from './dues-invoices'
+import {
+  listOpenDuesInvoices,
+  ofMember,
+  queryDuesInvoiceRows,
+  requireDuesInvoiceRow,
+  shownName,
+} from './dues-invoices'
 import { unpaidRest } from './invoices'
 import { payerLabel, toKitInvoices } from './kit-invoices'
 import { allowedBillPaymentMethods } from './payment-methods'
@@ -50,7 +56,7 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
   const memberId =
     'memberId' in start ? start.memberId : requireDuesInvoiceRow(context, start.invoiceId).memberId
   const member = getVivovMember(context.db, memberId)
-  const open = queryDuesInvoiceRows(context, "s.ref_id = ? AND i.status IN ('ISSUED', 'PART')", [memberId])
+  const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
   return {
     memberId,
     payer: shownPayer(context, member),

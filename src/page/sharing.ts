@@ -1,10 +1,11 @@
 import { openLink } from '../platform/links'
 import { saveFile, share } from '../platform/share'
+import { newInvalidError } from '../shared/errors'
 import { whatsAppChatUri } from '../shared/whatsapp'
 import { copyText } from './clipboard'
 import { confirmDialog } from './dialogs'
 import { runWithFeedback } from './feedback'
-import { showInfoSnackbar } from './messages'
+import { showErrorSnackbar, showInfoSnackbar } from './messages'
 
 /** Browsers open other programs only shortly after a tap. When the work before took too long, asks for a new one. */
 const tapIsOver = () => navigator.userActivation?.isActive === false
@@ -30,7 +31,7 @@ export async function openWhatsAppChat(phone: string | null | undefined, message
 /** Opens a web page or a "tel:" address outside of the program. Answers whether it opened. */
 export function openAddress(address: string, failure = 'Browser tidak bisa dibuka'): boolean {
   const opened = openLink(address)
-  if (!opened) showInfoSnackbar(failure)
+  if (!opened) showErrorSnackbar(newInvalidError(failure)) // at once, not behind what was said before
   return opened
 }
 

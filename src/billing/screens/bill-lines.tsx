@@ -52,7 +52,12 @@ function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
       value={formatRupiah(amount)}
       action={
         canRemove && (
-          <IconButton onClick={remove} aria-label="Hapus baris" title="Hapus baris" sx={{ my: -1 }}>
+          <IconButton
+            onClick={remove}
+            aria-label="Hapus baris"
+            title="Hapus baris"
+            sx={{ alignSelf: 'start', m: -1.5 }}
+          >
             <CloseIcon />
           </IconButton>
         )

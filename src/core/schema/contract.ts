@@ -107,11 +107,12 @@ function columnDefinition(column: Column<unknown, unknown>, onlyKey: boolean): s
   return parts.join(' ')
 }
 
-/** An index is written as "(a, b)" or "unique (a, b)". */
+/** An index is written as "(a, b)" or "unique (a, b)", and "(a) WHERE b IS NULL" when it has only some rows. */
 function indexStatement(table: string, index: string, on: string): string {
   const kind = on.startsWith('unique ') ? 'UNIQUE INDEX' : 'INDEX'
-  const columns = on.replace('unique ', '').replace(/\w+/g, column => `\`${column}\``)
-  return `CREATE ${kind} \`${index}\` ON \`${table}\` ${columns}`
+  const [columns, rows] = on.replace('unique ', '').split(' WHERE ')
+  const quoted = columns.replace(/\w+/g, column => `\`${column}\``)
+  return `CREATE ${kind} \`${index}\` ON \`${table}\` ${quoted}${rows ? ` WHERE ${rows}` : ''}`
 }
 
 /** Changes are noted for the other devices, except those that came from them. */

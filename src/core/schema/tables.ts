@@ -493,6 +493,10 @@ export const tables = {
       vivov_cash_links_expense_idx: '(expense_id)',
       vivov_cash_links_fund_idx: '(fund_id)',
       vivov_cash_links_sale_idx: '(sale_id)',
+      // The balances read these instead of the rows, of which a large group has a hundred thousand.
+      vivov_cash_links_balance_idx:
+        '(fund_id, amount_idr) WHERE deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)',
+      vivov_cash_links_deleted_idx: '(sale_id) WHERE deleted_at IS NOT NULL',
     },
   }),
   vivov_fund_moves: synced({

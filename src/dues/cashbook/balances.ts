@@ -104,7 +104,9 @@ const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[]
 const mayLackShares = `(t.ref_type IS NOT 'sale'
   OR t.ref_id IN (SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'
     EXCEPT SELECT sale_id FROM vivov_cash_links)
-  OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links WHERE deleted_at IS NOT NULL OR fund_id NOT IN ${ownFund}))`
+  OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links WHERE deleted_at IS NOT NULL)
+  OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links
+    WHERE fund_id IN (SELECT fund_id FROM vivov_cash_links EXCEPT SELECT id FROM vivov_funds WHERE location_id = ?1)))`
 
 /** Both sides of a transfer are among them: on the funds they cancel out. */
 const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {

@@ -1,4 +1,4 @@
-import { queryDuesInvoiceRows, shownName } from '../../billing/dues-invoices'
+import { ofMember, queryDuesInvoiceRows, shownName } from '../../billing/dues-invoices'
 import { toKitInvoices } from '../../billing/kit-invoices'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { isOpenBillStatus } from '../../shared/labels/billing'
@@ -46,7 +46,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
 const listMemberBills = (context: ServiceContext, memberId: string) =>
   toKitInvoices(
     context,
-    queryDuesInvoiceRows(context, "s.ref_id = ? AND i.status <> 'VOID'", [memberId])
+    queryDuesInvoiceRows(context, `${ofMember} AND i.status <> 'VOID'`, [memberId])
       .sort(
         ({ invoice: a }, { invoice: b }) =>
           compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
