@@ -33,9 +33,19 @@ export function watchPage() {
 
   /** How long after the last tap, or the start of the page, this was painted; and how long the worker had of it. */
   globalThis.painted = async selector => {
-    while (!isShown(selector)) await new Promise(requestAnimationFrame)
+    if (!isShown(selector)) await new Promise(resolve => tellWhenShown(selector, resolve))
     await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
     return { total: performance.now() - tappedAt, worker: timeWithOpenQuestion() }
+  }
+
+  /** Looks only when the page has changed: to look at each frame would take half of a slow phone's time. */
+  function tellWhenShown(selector, tell) {
+    const observer = new MutationObserver(() => {
+      if (!isShown(selector)) return
+      observer.disconnect()
+      tell()
+    })
+    observer.observe(document, { subtree: true, childList: true, attributes: true })
   }
 
   const isShown = selector => {

@@ -68,8 +68,7 @@ export function PageStack({ children }: { children: ReactNode }) {
   }, [])
 
   return (
-    // A second tap while a page is on its way would open it twice.
-    <Box sx={{ position: 'relative', height: '100%', pointerEvents: opening ? 'none' : undefined }}>
+    <Box sx={{ position: 'relative', height: '100%' }}>
       <LayerFrame isFirst covered={shown.length > 0}>
         {children}
       </LayerFrame>

@@ -9,6 +9,19 @@ export const componentLook: Components<Theme> = {
       '#root': { height: '100%' },
     },
   },
+  MuiButtonBase: {
+    // Material's ripple and fading colours keep a slow phone busy while it should draw what was asked for.
+    defaultProps: { disableRipple: true },
+    styleOverrides: {
+      root: {
+        '&&': { transition: 'none' },
+        '&:active': {
+          backgroundImage: 'linear-gradient(color-mix(in srgb, currentColor 14%, transparent) 0 0)',
+        },
+        '&.Mui-focusVisible': { outline: '3px solid currentColor', outlineOffset: -3 },
+      },
+    },
+  },
   MuiButton: {
     defaultProps: { disableElevation: true },
     styleOverrides: {
