@@ -65,6 +65,16 @@ test('a tab that cannot be shown leaves the others within reach', async ({ page 
   await expect(page.getByTestId('home-setup')).toBeVisible()
 })
 
+test('pages that the network kept back come with another try', async ({ page }) => {
+  const homePages = /dues-home-screen/
+  await page.route(homePages, route => route.abort())
+  const creating = createGroup(page)
+  await expect(page.getByText('Ada yang tidak beres')).toBeVisible()
+  await page.unroute(homePages)
+  await page.getByRole('button', { name: 'Coba lagi' }).click()
+  await creating
+})
+
 test('when not even the first page can be shown, the program says how to go on', async ({ page }) => {
   await openSpoilt(page, { question: 'shell.firstScreen', reply: { failure: { fault: 'Error: rusak' } } })
   await expect(page.getByText('Aplikasi berhenti')).toBeVisible()

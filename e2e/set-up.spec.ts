@@ -1,7 +1,5 @@
-import { expect, type Page, test } from '@playwright/test'
-import { createGroup, fillGroupForm, goOffline, lock, owner, signIn } from './steps'
-
-const openSettings = (page: Page) => page.getByTestId('home-settings').click()
+import { expect, test } from '@playwright/test'
+import { createGroup, fillGroupForm, goOffline, lock, openSettings, owner, signIn } from './steps'
 
 test('a treasurer sets up the group and comes back to it, without a network', async ({
   page: first,
@@ -41,9 +39,8 @@ test('a treasurer sets up the group and comes back to it, without a network', as
   const page = await context.newPage()
   await page.goto('/')
   await signIn(page, owner.username, owner.pin)
-  await openSettings(page)
 
-  await page.getByTestId('settings-profile').click()
+  await openSettings(page, 'profile')
   await page.getByTestId('profile-name').fill('RT 05 Kenanga')
   await page.getByTestId('profile-save').click()
   await expect(page.getByText('Profil disimpan')).toBeVisible()
@@ -57,8 +54,7 @@ test('a treasurer sets up the group and comes back to it, without a network', as
   await page.goBack()
   await page.goBack()
   await expect(page.getByRole('heading', { name: 'RT 05 Kenanga' })).toBeVisible()
-  await openSettings(page)
-  await page.getByTestId('settings-payments').click()
+  await openSettings(page, 'payments')
   await expect(picture).toHaveJSProperty('naturalWidth', 192)
 })
 

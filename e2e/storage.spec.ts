@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
-import { createGroup, owner, signIn } from './steps'
+import { createGroup, openSettings, owner, signIn } from './steps'
 
 test('only one tab has the books, and another can take them over', async ({ page, context }) => {
   await createGroup(page)
@@ -25,8 +25,7 @@ test('a browser killed right after a save has it when it opens again', async ({ 
 })
 
 async function rename(page: Page, name: string): Promise<void> {
-  await page.getByTestId('home-settings').click()
-  await page.getByTestId('settings-profile').click()
+  await openSettings(page, 'profile')
   await page.getByTestId('profile-name').fill(name)
   await page.getByTestId('profile-save').click()
   await expect(page.getByText('Profil disimpan')).toBeVisible()

@@ -1,7 +1,8 @@
-import { lazy, useEffect } from 'react'
+import { useSuspenseQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { StaffLoginScreen } from './access/screens/staff-login-screen'
 import { AppFrame } from './page/app-frame'
-import { useAnswer } from './page/door'
+import { answers, useAnswer } from './page/door'
 import { useProgress } from './page/progress'
 import { startProgram } from './page/start'
 import { askForPersistence } from './platform/persistence'
@@ -9,21 +10,33 @@ import { BranchChoiceScreen } from './setup/screens/branch-choice-screen'
 import { WelcomeScreen } from './setup/screens/welcome-screen'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
 
-/** With the home come most of the pages: they load while the officer signs in. */
-const loadHome = () => import('./dues/group/screens/dues-home-screen')
+/**
+ * With the home come most of the pages: they load while the officer signs in. Asked for like an answer, so that
+ * "Coba lagi" loads them again when the network kept them back.
+ */
+const homePages = {
+  queryKey: ['pages'],
+  queryFn: () => import('./dues/group/screens/dues-home-screen'),
+  staleTime: 'static',
+} as const
+
+function HomeScreen() {
+  const { DuesHomeScreen } = useSuspenseQuery(homePages, answers).data
+  return <DuesHomeScreen />
+}
 
 const screens = {
   welcome: WelcomeScreen,
   branch: BranchChoiceScreen,
   signIn: StaffLoginScreen,
-  home: lazy(async () => ({ default: (await loadHome()).DuesHomeScreen })),
+  home: HomeScreen,
 }
 
 function Program() {
   const { screen, userId } = useAnswer('shell', 'firstScreen')
   const Screen = screens[screen]
   useEffect(() => {
-    loadHome()
+    answers.prefetchQuery(homePages)
   }, [])
   useEffect(() => {
     if (screen === 'home') askForPersistence() // from now on there is something to lose

@@ -1,9 +1,9 @@
-import { productConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { verifyPin } from './pins'
+import { rolePermissions } from './roles'
 
 /*
  * The consent of a second officer, who types username and PIN on the phone of the first. Both approvals
@@ -94,7 +94,3 @@ function findApprover(
   ])
   return { id: user.id, permissions: role ? rolePermissions(role) : [] }
 }
-
-/** An owner may approve everything, whatever an older database lists for the role. */
-const rolePermissions = (role: RoleRights): readonly string[] =>
-  role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json)

@@ -3,6 +3,7 @@ import { type AppDatabase, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { type ServiceContext, userLocationScope } from '../core/service-context'
 import { AppError, newNotFoundError } from '../shared/errors'
+import { rolePermissions } from './roles'
 
 /*
  * What somebody who manages staff and roles may give away: never more than they have themselves. An owner
@@ -42,12 +43,10 @@ export function actorAccess({ db, user }: ServiceContext): ActorAccess {
 export function loadRoleGrant(db: AppDatabase, roleId: string): RoleGrant {
   const role = queryOne<Row<'roles'>>(db, 'SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL', [roleId])
   if (!role) throw newNotFoundError('Role')
-  const { allPermissions } = productConfig
-  const known: readonly string[] = allPermissions
-  const stored = () => (JSON.parse(role.permissions_json) as string[]).filter(key => known.includes(key))
+  const known: readonly string[] = productConfig.allPermissions
   return {
     systemRole: role.system_role,
-    permissions: role.system_role === 'OWNER' ? allPermissions : stored(),
+    permissions: rolePermissions(role).filter(key => known.includes(key)),
   }
 }
 

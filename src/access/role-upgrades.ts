@@ -1,19 +1,11 @@
 import { productConfig } from '../core/config'
-import {
-  type AppDatabase,
-  execute,
-  insertRow,
-  inTransaction,
-  queryAll,
-  queryOne,
-  updateRows,
-} from '../core/database'
+import { type AppDatabase, execute, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { getMeta, putMeta } from '../core/settings'
 import { nowIso } from '../core/time'
-import { topUpCollectorRolePermissions } from './roles'
+import { insertSystemRole, topUpCollectorRolePermissions } from './roles'
 
-const { roles: presets, fixedRoleIds } = productConfig
+const { fixedRoleIds } = productConfig
 
 /** Gives the roles of older books what later versions added. Runs at every start, before anything reads them. */
 export function upgradeRoles(db: AppDatabase): void {
@@ -49,23 +41,8 @@ function grantCustomerContactRightOnce(db: AppDatabase): void {
 
 /** A role that the group deleted counts as there. */
 function ensureSystemRole(db: AppDatabase, code: 'MANAGER' | 'PETUGAS'): void {
-  const id = fixedRoleIds[code]!
-  if (
-    !isSetUp(db) ||
-    queryOne(db, 'SELECT id FROM roles WHERE system_role = ? OR id = ? LIMIT 1', [code, id])
-  )
-    return
-  const { label, permissions } = presets[code]
-  const now = nowIso()
-  insertRow(db, 'roles', {
-    id,
-    name: label,
-    system_role: code,
-    position: code,
-    permissions_json: JSON.stringify(permissions),
-    created_at: now,
-    updated_at: now,
-  })
+  const stored = 'SELECT id FROM roles WHERE system_role = ? OR id = ? LIMIT 1'
+  if (isSetUp(db) && !queryOne(db, stored, [code, fixedRoleIds[code]!])) insertSystemRole(db, code, nowIso())
 }
 
 function grantOnce(db: AppDatabase, marker: string, permission: string, systemRoles: string[]): void {

@@ -1,5 +1,6 @@
 import { editionConfig, productConfig } from '../core/config'
-import { type AppDatabase, execute, queryAll } from '../core/database'
+import { type AppDatabase, execute, insertRow, queryAll } from '../core/database'
+import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
@@ -26,11 +27,31 @@ export const listRoles = (db: AppDatabase): RoleSummary[] =>
       label: roleDisplayLabel(role.system_role, role.name),
       systemRole: role.system_role,
       position: effectivePosition(role),
-      // Older databases list fewer rights for the owner than there are now.
-      permissions:
-        role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json),
+      permissions: rolePermissions(role),
     }),
   )
+
+/** An owner may do everything: older databases list fewer rights for the role than there are now. */
+export const rolePermissions = (
+  role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>,
+): readonly string[] =>
+  role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json)
+
+/** Adds a role as every group has it; answers its id. */
+export function insertSystemRole(db: AppDatabase, code: SystemRole, now: string): string {
+  const { label, permissions } = productConfig.roles[code]
+  const id = productConfig.fixedRoleIds[code] ?? newId()
+  insertRow(db, 'roles', {
+    id,
+    name: label,
+    system_role: code,
+    position: code,
+    permissions_json: JSON.stringify(permissions),
+    created_at: now,
+    updated_at: now,
+  })
+  return id
+}
 
 /** The page of the roles: which there are and how much they may do. */
 export const loadRoleList = ({ db }: ServiceContext) =>

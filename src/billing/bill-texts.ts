@@ -7,7 +7,7 @@ import { formatRupiah } from '../shared/money'
 import { type DuesInvoiceRow, defaultPayerName, requireDuesInvoiceRow } from './dues-invoices'
 import { listInvoiceLines, requireBillPayment, unpaidRest } from './invoices'
 import { loadDuesPaymentReceipt, receiptText } from './payment-receipt'
-import { isMonthPeriodCode } from './period-labels'
+import { findCampaign, isMonthPeriodCode } from './period-labels'
 import { groupWaValues, renderWaText, type WaValues } from './wa-templates'
 
 /** The WhatsApp text with which a bill goes to its payer. */
@@ -15,13 +15,20 @@ export function billWaText(context: ServiceContext, invoiceId: string): string {
   const { db } = context
   const row = requireDuesInvoiceRow(context, invoiceId)
   const values = { ...groupWaValues(context), ...billWaValues(db, row) }
-  const campaign = campaignOfPeriod(db, row.invoice.period)
+  const { period } = row.invoice
+  const campaign = period.startsWith('X:') ? findCampaign(db, period.slice(2)) : undefined
   if (!campaign) return renderWaText(db, 'bill', values)
   return renderWaText(db, 'campaignBill', {
     ...values,
     vivov_khusus: campaign.name,
     untuk_apa: stripUntukPrefix(campaign.purpose ?? ''),
   })
+}
+
+export function reminderWaText(context: ServiceContext, invoiceId: string): string {
+  const { db } = context
+  const row = requireDuesInvoiceRow(context, invoiceId)
+  return renderWaText(db, 'reminder', { ...groupWaValues(context), ...billWaValues(db, row) })
 }
 
 /** Thanks for a payment, with its receipt. */
@@ -39,10 +46,7 @@ export function paymentReceiptWaText(context: ServiceContext, paymentId: string)
 }
 
 /** What a text says of one bill. */
-export function billWaValues(
-  db: AppDatabase,
-  { invoice, memberCode, periodLabel }: DuesInvoiceRow,
-): WaValues {
+function billWaValues(db: AppDatabase, { invoice, memberCode, periodLabel }: DuesInvoiceRow): WaValues {
   const rest = unpaidRest(invoice)
   return {
     nama: payerName(db, invoice.customer_id, memberCode),
@@ -65,16 +69,6 @@ const billLinesText = (db: AppDatabase, invoiceId: string): string =>
     .filter(line => line.amount_idr !== 0)
     .map(line => `- ${line.label} ${formatRupiah(line.amount_idr)}`)
     .join('\n')
-
-const campaignOfPeriod = (
-  db: AppDatabase,
-  period: string,
-): { name: string; purpose: string | null } | undefined =>
-  period.startsWith('X:')
-    ? queryOne(db, 'SELECT name, purpose FROM vivov_campaigns WHERE code = ? AND deleted_at IS NULL', [
-        period.slice(2),
-      ])
-    : undefined
 
 /** "Untuk lomba" stands behind "untuk" in the texts. */
 export function stripUntukPrefix(purpose: string): string {

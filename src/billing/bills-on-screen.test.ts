@@ -5,7 +5,13 @@ import { saveSyncSettings } from '../core/sync-settings'
 import { saveDuesSettings } from '../dues/group/settings'
 import { aBilledHouse } from '../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
-import { billWaText, listDuesBillPeriods, paymentReceiptWaText, stripUntukPrefix } from './bill-texts'
+import {
+  billWaText,
+  listDuesBillPeriods,
+  paymentReceiptWaText,
+  reminderWaText,
+  stripUntukPrefix,
+} from './bill-texts'
 import { requireDuesInvoiceRow } from './dues-invoices'
 import { addInvoiceLine, keepBothPayments, markInvoiceChecked, removeInvoiceLine } from './edit-invoice'
 import { listInvoiceLines, listPossibleDuplicatePayments, requireBillInvoice } from './invoices'
@@ -13,9 +19,10 @@ import { issueBillInvoice, issueReadyInvoices } from './issue-invoices'
 import { loadBill } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
-import { listReminderItems, markReminderSent } from './reminders'
+import { markReminderSent } from './reminders'
 import { markInvoiceSent, runBillSchedule } from './schedule-runs'
 import { buildScheduleInvoice } from './special-invoices'
+import { loadUnpaidBills } from './unpaid-bills'
 import { greetingForHour, renderWaTemplate } from './wa-templates'
 
 let group: TestGroup
@@ -208,11 +215,20 @@ test('greetings follow the clock', () => {
   expect(stripUntukPrefix(' UNTUK  Lomba')).toBe('lomba')
 })
 
+test('reminders follow the houses as people walk past them', () => {
+  aBilledHouse(group.context, { code: 'C-2', scheduleId: 's2', startOn: '2024-03-10', fees: { keamanan: 1 } })
+  for (const id of [march, ...runBillSchedule(group.context, 's2', '2024-03-05')])
+    issueBillInvoice(group.context, id)
+  moveClock('2024-03-15')
+  const titles = loadUnpaidBills(group.context).reminders.map(({ title }) => title)
+  expect(titles).toEqual(['C-2 · Nama belum diisi', 'C-12 · Nama belum diisi'])
+})
+
 test('a bill is reminded of at the latest step that has come, once for all phones', () => {
   issueBillInvoice(group.context, march)
   const due = (day: string) => {
     moveClock(day)
-    return listReminderItems(group.context)
+    return loadUnpaidBills(group.context).reminders
   }
   expect(due('2024-03-14')).toEqual([])
   expect(due('2024-03-15')).toMatchObject([{ stepDays: 5, title: 'C-12 · Nama belum diisi' }])
@@ -220,10 +236,11 @@ test('a bill is reminded of at the latest step that has come, once for all phone
   expect(reminder).toMatchObject({
     stepDays: 15,
     subtitle: 'Maret 2024: Rp75.000, 15 hari lewat jatuh tempo',
-    message: expect.stringContaining('vivov RT 05 Griya Melati bulan Maret 2024 Rp75.000 belum tercatat'),
   })
-  markReminderSent(group.context, reminder)
-  markReminderSent(group.context, reminder)
+  const message = reminderWaText(group.context, march)
+  expect(message).toContain('vivov RT 05 Griya Melati bulan Maret 2024 Rp75.000 belum tercatat')
+  markReminderSent(group.context, { ...reminder, message })
+  markReminderSent(group.context, { ...reminder, message })
   expect(due('2024-05-01')).toEqual([])
   expect(queryAll(group.db, 'SELECT kind, due_at FROM customer_reminders')).toEqual([
     { kind: 'VIVOV_BILL', due_at: '2024-03-25' },

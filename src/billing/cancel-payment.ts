@@ -1,10 +1,7 @@
 import { insertAuditLog } from '../core/audit-log'
-import { productConfig } from '../core/config'
-import { insertRow, inTransaction, queryAll } from '../core/database'
-import { nextDocumentNumber } from '../core/document-numbers'
+import { inTransaction, queryAll } from '../core/database'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
-import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { billCorrectionKey } from '../sales/bill-payments'
@@ -15,12 +12,12 @@ import { requireBillingApp, requireBillingAppRight } from './bill-apps'
 import {
   type BillInvoice,
   type BillPayment,
+  insertBillPayment,
   listInvoicePayments,
   paymentExcess,
   recomputeInvoiceTotals,
   requireBillInvoice,
   requireBillPayment,
-  type StoredAllocation,
   voidedPaymentIds,
 } from './invoices'
 
@@ -70,21 +67,15 @@ function writeCorrection(
     })
   }
   refundPayment(context, payment, reason)
-  insertRow(db, 'bill_payments', {
+  const correction = {
     id,
     invoice_id: invoice.id,
-    number: nextDocumentNumber(db, productConfig.billing.receipt.prefix),
     amount_idr: -payment.amount_idr,
     method: payment.method,
-    alloc_json: JSON.stringify({ voids: payment.id, excess: -excess + 0 } satisfies StoredAllocation),
-    confirmed_by: user.id,
     reason,
-    user_id: user.id,
-    device_code: activeDeviceCode(db),
     at: now,
-    created_at: now,
-    updated_at: now,
-  })
+  }
+  insertBillPayment(context, correction, { voids: payment.id, excess: -excess + 0 })
   recomputeInvoiceTotals(db, invoice.id)
   requireBillingApp(invoice.app).onPaymentVoid(context, payment, invoice)
   insertAuditLog(db, user.id, 'BILL_PAY_VOID', 'bill_invoices', {

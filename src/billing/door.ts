@@ -18,7 +18,7 @@ import { markReminderSent } from './reminders'
 import { generateDueDuesInvoices, markInvoiceSent } from './schedule-runs'
 import { loadUnpaidBills } from './unpaid-bills'
 import { applyCreditToInvoices } from './use-credit'
-import { billMessage, receiptMessage } from './wa-messages'
+import { billMessage, receiptMessage, reminderMessage } from './wa-messages'
 
 export const billing = {
   /** When the home opens, and every hour after. */
@@ -56,6 +56,7 @@ export const billing = {
   waiveLateFee: write(waiveLateFee),
 
   unpaid: read(loadUnpaidBills),
+  reminderMessage: read(reminderMessage),
   /** Only once the chat or the share sheet has opened. */
   markReminderSent: write(markReminderSent),
 }

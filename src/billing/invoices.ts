@@ -1,6 +1,10 @@
-import { type AppDatabase, queryAll, queryOne, updateRows } from '../core/database'
+import { productConfig } from '../core/config'
+import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../core/database'
+import { nextDocumentNumber } from '../core/document-numbers'
 import { stableIdFromKey } from '../core/ids'
 import type { NewRow, Row, TableName } from '../core/schema/rows'
+import type { ServiceContext } from '../core/service-context'
+import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { newNotFoundError } from '../shared/errors'
 import { parseJsonObject } from '../shared/json'
@@ -101,6 +105,29 @@ export const toAllocationPayments = (payments: readonly BillPayment[]): Allocati
     excessIdr: paymentExcess(payment),
     at: payment.at,
   }))
+
+/** Writes a payment, or the correction of one, under the next receipt number; answers the number. */
+export function insertBillPayment(
+  { db, user }: ServiceContext,
+  payment: Pick<
+    NewRow<'bill_payments'>,
+    'id' | 'invoice_id' | 'amount_idr' | 'method' | 'sale_id' | 'reason' | 'at'
+  >,
+  allocation: StoredAllocation,
+): string {
+  const number = nextDocumentNumber(db, productConfig.billing.receipt.prefix)
+  insertRow(db, 'bill_payments', {
+    ...payment,
+    number,
+    alloc_json: JSON.stringify(allocation),
+    confirmed_by: user.id,
+    user_id: user.id,
+    device_code: activeDeviceCode(db),
+    created_at: payment.at,
+    updated_at: payment.at,
+  })
+  return number
+}
 
 /** The payments that corrections among them cancel. */
 export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> =>

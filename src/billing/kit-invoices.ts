@@ -5,7 +5,6 @@ import {
   type DuesInvoiceRow,
   type InvoiceWarning,
   listDuesInvoicesOfPeriod,
-  listOpenDuesInvoices,
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from './dues-invoices'
@@ -62,9 +61,6 @@ export const payerLabel = (memberCode: string, name: string): string =>
 
 export const listPeriodBills = (context: ServiceContext, period: string): KitInvoice[] =>
   toKitInvoices(context, listDuesInvoicesOfPeriod(context, period))
-
-export const listOpenBills = (context: ServiceContext): KitInvoice[] =>
-  toKitInvoices(context, listOpenDuesInvoices(context))
 
 export const loadBill = (context: ServiceContext, invoiceId: string): KitInvoice =>
   toKitInvoices(context, [requireDuesInvoiceRow(context, invoiceId)])[0]

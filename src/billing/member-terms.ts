@@ -2,7 +2,7 @@ import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { loadDuesSettings } from '../dues/group/settings'
-import { padTwo } from '../shared/dates'
+import { dateKeyInZone, padTwo } from '../shared/dates'
 import { nextMonthKey } from '../shared/periods'
 import {
   type FeeCycle,
@@ -24,6 +24,9 @@ import {
 type Member = Row<'vivov_members'>
 type CatalogFee = Row<'vivov_fee_catalog'>
 type Relief = Row<'vivov_reliefs'>
+
+/** The reason of the terms by which a member owes nothing for the time away; they are saved at the return. */
+export const ABSENCE = 'Tidak aktif'
 
 export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
 
@@ -65,8 +68,7 @@ export function composeMemberScheduleTerms(
   fromMonth: string,
   laterMonths: readonly string[],
 ): ScheduleTermsVersion[] {
-  const scheduleStart = member.schedule_id && requireBillSchedule(db, member.schedule_id).start_on.slice(0, 7)
-  const first = scheduleStart && scheduleStart > fromMonth ? scheduleStart : fromMonth
+  const first = member.schedule_id ? firstBilledMonth(db, member.schedule_id, fromMonth) : fromMonth
   const { dueDay, draftDaysBefore } = loadDuesSettings(db)
   const due: ScheduleTerms['due'] = { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore }
   const fees = feesOfClass(feeCatalogForTerms(db, member.location_id), member.class_id ?? '')
@@ -83,6 +85,18 @@ export function composeMemberScheduleTerms(
       relief: fees.flatMap(fee => pickMemberRelief(reliefs, fee.code, month) ?? []),
     },
   }))
+}
+
+/** Nobody is billed before the schedule begins, nor for the months of an absence, which end with that of the return. */
+function firstBilledMonth(db: AppDatabase, scheduleId: string, fromMonth: string): string {
+  const start = requireBillSchedule(db, scheduleId).start_on.slice(0, 7)
+  const { returnedAt } = queryOne<{ returnedAt: string | null }>(
+    db,
+    'SELECT max(at) AS returnedAt FROM bill_schedule_terms WHERE schedule_id = ? AND reason = ? AND deleted_at IS NULL',
+    [scheduleId, ABSENCE],
+  )!
+  const returned = returnedAt && dateKeyInZone(new Date(returnedAt), loadDuesSettings(db).zone).slice(0, 7)
+  return [fromMonth, start, returned ? nextMonthKey(returned) : ''].sort().at(-1)!
 }
 
 const feeCatalogForTerms = (db: AppDatabase, locationId: string | null): CatalogFee[] =>

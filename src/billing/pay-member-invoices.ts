@@ -100,13 +100,16 @@ function scheduleOfMember(context: ServiceContext, memberId: string): string {
   return member.schedule_id
 }
 
+/** A month for which nothing is asked, through a relief, is paid already and takes no money. */
 const billMonthsAhead = (
   context: ServiceContext,
   scheduleId: string,
   months: number,
   paidOn: string,
 ): BillInvoice[] =>
-  prepayMemberMonths(context, scheduleId, months, paidOn).map(id => requireBillInvoice(context.db, id))
+  prepayMemberMonths(context, scheduleId, months, paidOn)
+    .map(id => requireBillInvoice(context.db, id))
+    .filter(isPayable)
 
 /** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
 function distributePayment(

@@ -66,6 +66,17 @@ test('photos go to the server, except those that it refuses for good', async () 
   expect(requests).toEqual([])
 })
 
+test('what changes of a proof while its photo is on its way counts too', async () => {
+  const id = proof()
+  const send: typeof fetch = (...request) => {
+    updateRows(group.db, 'payment_proofs', { deleted_at: 'now', version: 2 }, 'id = ?', [id])
+    return server(...request)
+  }
+  Object.assign(group.env.apiAccess, { client: { timeoutMs: 1000, send } })
+  await runProofUploadQueue(group.env)
+  expect(row(id)).toMatchObject({ deleted_at: 'now', uploaded_at: 'then', version: 3 })
+})
+
 test('a full server is tried again next time', async () => {
   const id = proof()
   refusals[id] = 'PHOTO_QUOTA_FULL'

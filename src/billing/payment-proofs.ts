@@ -1,5 +1,3 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex } from '@noble/hashes/utils.js'
 import { apiBaseUrl, downloadApiImage, retryOnTokenExpired, serverToken } from '../core/api-client'
 import { execute, queryAll } from '../core/database'
 import {
@@ -9,11 +7,12 @@ import {
   type PhotoExchange,
   type PhotoPlace,
   photoPath,
+  storePhoto,
 } from '../core/photo-exchange'
 import type { Row } from '../core/schema/rows'
 import { nowIso } from '../core/time'
 import type { FileStore } from '../platform/files'
-import { AppError, newInvalidError } from '../shared/errors'
+import { AppError } from '../shared/errors'
 
 /** Photos that prove a transfer: kept for 90 days, on the phone that took them and on the server. */
 const proofs: ExchangedPhotos = {
@@ -25,21 +24,10 @@ const proofs: ExchangedPhotos = {
 
 export type PaymentProof = Row<'payment_proofs'>
 
-const LARGEST = 8 * 1024 * 1024
-
 export const paymentProofPhotoPath = (id: string): string => photoPath(proofs, id)
 
-export function storePaymentProofPhoto(
-  files: FileStore,
-  id: string,
-  photo: Uint8Array,
-): { path: string; bytes: number; sha256: string } {
-  if (photo.length === 0) throw newInvalidError('Foto kosong')
-  if (photo.length > LARGEST) throw newInvalidError('Foto terlalu besar (maks. 8 MB)')
-  const path = paymentProofPhotoPath(id)
-  files.put(path, photo)
-  return { path, bytes: photo.length, sha256: bytesToHex(sha256(photo)) }
-}
+export const storePaymentProofPhoto = (files: FileStore, id: string, photo: Uint8Array) =>
+  storePhoto(files, proofs, id, photo)
 
 /** The path of the photo on this phone; one that another phone took is fetched from the server first. */
 export async function downloadProofPhoto(place: PhotoPlace, proof: PaymentProof): Promise<string> {

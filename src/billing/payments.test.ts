@@ -196,6 +196,15 @@ test('months ahead are billed at the prices known today, and paid with the same 
   )
 })
 
+test('what is left over goes to the last month that asks for money', () => {
+  const { context } = group
+  const relief = [{ code: 'keamanan', mode: 'FREE', from: '2024-05' }]
+  const house = { code: 'C-13', scheduleId: 's2', startOn: '2024-04-10', fees: { keamanan: 50_000 }, relief }
+  const memberId = aBilledHouse(context, house)
+  const payment = { invoiceIds: [], memberId, monthsAhead: 3, amount: 60_000, method: 'CASH', key: 'k-1' }
+  expect(payMemberInvoices(context, payment)).toMatchObject([{ appliedAmount: 50_000, excess: 10_000 }])
+})
+
 test('a collector takes cash, and only in the blocks that are theirs', () => {
   const { context, db } = group
   const house = { scheduleId: 's2', startOn: '2024-04-10', fees: { keamanan: 50_000 } }

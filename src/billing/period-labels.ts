@@ -1,5 +1,6 @@
 import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
+import type { Row } from '../core/schema/rows'
 import { parseJsonObject } from '../shared/json'
 import { formatPeriodLabel } from '../shared/periods'
 
@@ -16,33 +17,35 @@ export const isMonthPeriodCode = (period: string): boolean => monthCode.test(per
 export function describeBillPeriod(db: AppDatabase, period: string): string {
   if (isMonthPeriodCode(period)) return formatPeriodLabel(period)
   const code = period.slice(2)
-  if (period.startsWith('X:')) return campaignName(db, code) ?? code
+  if (period.startsWith('X:')) return findCampaign(db, code)?.name ?? code
   if (period.startsWith('A:')) return arisanRoundLabel(db, code)
   return period.startsWith('O:') ? editionConfig.linkTexts.importOpening : period
 }
 
-export const campaignName = (db: AppDatabase, code: string): string | undefined =>
-  queryOne<{ name: string }>(db, 'SELECT name FROM vivov_campaigns WHERE code = ? AND deleted_at IS NULL', [
-    code,
-  ])?.name
+export const findCampaign = (
+  db: AppDatabase,
+  code: string,
+): Pick<Row<'vivov_campaigns'>, 'name' | 'purpose'> | undefined =>
+  queryOne(db, 'SELECT name, purpose FROM vivov_campaigns WHERE code = ? AND deleted_at IS NULL', [code])
 
 function arisanRoundLabel(db: AppDatabase, code: string): string {
-  const { arisanCode, round } = splitArisanCode(code)
-  const arisan = queryAll<{ name: string; schedule_json: string | null }>(
-    db,
-    'SELECT name, schedule_json FROM vivov_arisans WHERE deleted_at IS NULL',
-  ).find(
-    ({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === arisanCode,
-  )
-  return arisan ? `Setoran ${arisan.name} putaran ${round}` : `Setoran arisan putaran ${round}`
+  const { arisan, round } = findArisanRound(db, code)
+  return `Setoran ${arisan?.name ?? 'arisan'} putaran ${round}`
 }
 
-/** The round stands behind the last hyphen: the code itself may have some. */
-export function splitArisanCode(code: string): { arisanCode: string; round: string } {
+/** The arisan behind a code such as "K1-3", and which of its rounds. */
+export function findArisanRound(db: AppDatabase, code: string) {
+  // The round stands behind the last hyphen: the arisan's own code may have some.
   const hyphen = code.lastIndexOf('-')
-  return hyphen > 0
-    ? { arisanCode: code.slice(0, hyphen), round: code.slice(hyphen + 1) }
-    : { arisanCode: code, round: '' }
+  const [arisanCode, round] = hyphen > 0 ? [code.slice(0, hyphen), code.slice(hyphen + 1)] : [code, '']
+  const arisans = queryAll<Pick<Row<'vivov_arisans'>, 'name' | 'fund_id' | 'schedule_json'>>(
+    db,
+    'SELECT name, fund_id, schedule_json FROM vivov_arisans WHERE deleted_at IS NULL',
+  )
+  const arisan = arisans.find(
+    ({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === arisanCode,
+  )
+  return { arisan, round }
 }
 
 /** A campaign's name without the word that the sentence around it says already. */

@@ -1,10 +1,7 @@
 import { insertAuditLog } from '../core/audit-log'
-import { productConfig } from '../core/config'
-import { insertRow, inTransaction, queryOne } from '../core/database'
-import { nextDocumentNumber } from '../core/document-numbers'
+import { inTransaction, queryOne } from '../core/database'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
-import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { checkoutSaleWithoutStock } from '../sales/checkout'
@@ -16,6 +13,7 @@ import {
   type BillInvoice,
   type BillInvoiceLine,
   type BillPayment,
+  insertBillPayment,
   isPayable,
   listInvoiceLines,
   listInvoicePayments,
@@ -137,23 +135,8 @@ function writePayment(
       at: now,
     })
   }
-  const paymentNumber = nextDocumentNumber(db, productConfig.billing.receipt.prefix)
-  insertRow(db, 'bill_payments', {
-    id,
-    invoice_id: invoice.id,
-    number: paymentNumber,
-    amount_idr: amount,
-    method,
-    sale_id: saleId,
-    alloc_json: JSON.stringify({ parts, excess } satisfies StoredAllocation),
-    confirmed_by: user.id,
-    reason,
-    user_id: user.id,
-    device_code: activeDeviceCode(db),
-    at: now,
-    created_at: now,
-    updated_at: now,
-  })
+  const payment = { id, invoice_id: invoice.id, amount_idr: amount, method, sale_id: saleId, reason, at: now }
+  const paymentNumber = insertBillPayment(context, payment, { parts, excess })
   const invoiceStatus = writeInvoiceTotals(db, invoice, lines, allocation)
   insertAuditLog(db, user.id, 'BILL_PAY', 'bill_invoices', {
     entityId: invoice.id,

@@ -1,16 +1,14 @@
 import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
-import { requirePermission, type ServiceContext } from '../core/service-context'
+import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { loadDuesSettings, todayKeyInZone } from '../dues/group/settings'
 import { addDaysToKey } from '../shared/dates'
 import { formatRupiah } from '../shared/money'
 import { requireBillingAppRight } from './bill-apps'
-import { billWaValues } from './bill-texts'
-import { queryDuesInvoiceRows } from './dues-invoices'
+import type { DuesInvoiceRow } from './dues-invoices'
 import { type BillInvoice, requireBillInvoice, unpaidRest } from './invoices'
 import { payerLabel } from './kit-invoices'
-import { groupWaValues, renderWaText } from './wa-templates'
 
 export interface ReminderCandidate {
   invoiceId: string
@@ -21,8 +19,6 @@ export interface ReminderCandidate {
 export interface BillReminderItem extends ReminderCandidate {
   title: string
   subtitle: string
-  message: string
-  phone: string | null
 }
 
 /** Once per bill and step, on whichever phone. */
@@ -30,7 +26,8 @@ const reminderId = ({ invoiceId, stepDays }: ReminderCandidate): string =>
   stableIdFromKey(`bill-rem|${invoiceId}|${stepDays}`)
 
 /** The open bills of which nobody was reminded at the latest step that has come. Earlier steps are past. */
-export function listDueReminders(db: AppDatabase, today = todayKeyInZone(db)): ReminderCandidate[] {
+export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
+  const today = todayKeyInZone(db)
   const steps = loadDuesSettings(db).reminderSteps.toSorted((a, b) => b - a)
   return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
     db,
@@ -47,29 +44,17 @@ const wasSent = (db: AppDatabase, candidate: ReminderCandidate): boolean =>
     reminderId(candidate),
   ]) !== undefined
 
-/** Today's reminders with their texts, of the bills that the officer may see. */
-export function listReminderItems(context: ServiceContext): BillReminderItem[] {
-  requirePermission(context, 'services.operate')
-  const { db } = context
-  const candidates = listDueReminders(db)
-  const ids = JSON.stringify(candidates.map(({ invoiceId }) => invoiceId))
-  const rows = new Map(
-    queryDuesInvoiceRows(context, 'i.id IN (SELECT value FROM json_each(?))', [ids]).map(row => [
-      row.invoice.id,
-      row,
-    ]),
-  )
-  const groupValues = groupWaValues(context)
-  return candidates.flatMap(candidate => {
-    const row = rows.get(candidate.invoiceId)
-    if (!row) return []
+/** Today's reminders, of the open bills that the officer may see and in their order. */
+export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoiceRow[]): BillReminderItem[] {
+  const candidates = new Map(listDueReminders(db).map(candidate => [candidate.invoiceId, candidate]))
+  return openBills.flatMap(row => {
+    const candidate = candidates.get(row.invoice.id)
+    if (!candidate) return []
     const rest = formatRupiah(unpaidRest(row.invoice))
     return {
       ...candidate,
       title: payerLabel(row.memberCode, row.name),
       subtitle: `${row.periodLabel}: ${rest}, ${candidate.stepDays} hari lewat jatuh tempo`,
-      message: renderWaText(db, 'reminder', { ...groupValues, ...billWaValues(db, row) }),
-      phone: row.phone,
     }
   })
 }

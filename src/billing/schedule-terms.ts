@@ -7,6 +7,7 @@ import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { requireBillingAppRight } from './bill-apps'
+import { isMonthPeriodCode } from './period-labels'
 
 /** Who is billed for what, and from when. The prices stand in dated versions of its terms. */
 export type BillSchedule = Row<'bill_schedules'>
@@ -157,8 +158,6 @@ export function insertScheduleTermsVersion(
   })
 }
 
-const monthPattern = /^\d{4}-(0[1-9]|1[0-2])$/
-
 /** Terms can come from a file or another screen: the types alone prove nothing. */
 export function validateScheduleTerms(terms: unknown): void {
   const { rent, due, fees = [], relief = [] } = isObject(terms) ? terms : {}
@@ -209,4 +208,4 @@ const isWholeBetween = (value: unknown, least: number, most = Number.MAX_SAFE_IN
 const isOneOf = (value: unknown, ...allowed: unknown[]): boolean => allowed.includes(value)
 
 const isMonthOrAbsent = (value: unknown): boolean =>
-  value == null || (typeof value === 'string' && monthPattern.test(value))
+  value == null || (typeof value === 'string' && isMonthPeriodCode(value))

@@ -1,7 +1,8 @@
 import type { ServiceContext } from '../core/service-context'
 import { todayKeyInZone } from '../dues/group/settings'
 import { daysBetween, parseIsoDate } from '../shared/dates'
-import { listOpenBills } from './kit-invoices'
+import { listOpenDuesInvoices } from './dues-invoices'
+import { toKitInvoices } from './kit-invoices'
 import { listReminderItems } from './reminders'
 
 const agingBuckets = [
@@ -19,9 +20,10 @@ export const agingBucketOf = (dueOn: string, today: string) => {
 /** Whom to remind today, and everything that is owed, by how long it is overdue. */
 export function loadUnpaidBills(context: ServiceContext) {
   const today = todayKeyInZone(context.db)
-  const open = listOpenBills(context)
+  const rows = listOpenDuesInvoices(context)
+  const open = toKitInvoices(context, rows)
   return {
-    reminders: listReminderItems(context),
+    reminders: listReminderItems(context.db, rows),
     total: open.reduce((total, { rest }) => total + rest, 0),
     buckets: agingBuckets
       .map(bucket => ({

@@ -1,5 +1,5 @@
 import type { ServiceContext } from '../core/service-context'
-import { billWaText, paymentReceiptWaText } from './bill-texts'
+import { billWaText, paymentReceiptWaText, reminderWaText } from './bill-texts'
 import { requireDuesInvoiceRow } from './dues-invoices'
 import { requireBillPayment } from './invoices'
 
@@ -9,12 +9,18 @@ export interface WaMessage {
   text: string
 }
 
-export const billMessage = (context: ServiceContext, invoiceId: string): WaMessage => ({
+const messageToPayer = (context: ServiceContext, invoiceId: string, text: string): WaMessage => ({
   phone: requireDuesInvoiceRow(context, invoiceId).phone,
-  text: billWaText(context, invoiceId),
+  text,
 })
 
-export const receiptMessage = (context: ServiceContext, paymentId: string): WaMessage => ({
-  phone: requireDuesInvoiceRow(context, requireBillPayment(context.db, paymentId).invoice_id).phone,
-  text: paymentReceiptWaText(context, paymentId),
-})
+export const billMessage = (context: ServiceContext, invoiceId: string): WaMessage =>
+  messageToPayer(context, invoiceId, billWaText(context, invoiceId))
+
+export const reminderMessage = (context: ServiceContext, invoiceId: string): WaMessage =>
+  messageToPayer(context, invoiceId, reminderWaText(context, invoiceId))
+
+export const receiptMessage = (context: ServiceContext, paymentId: string): WaMessage => {
+  const { invoice_id } = requireBillPayment(context.db, paymentId)
+  return messageToPayer(context, invoice_id, paymentReceiptWaText(context, paymentId))
+}

@@ -1,4 +1,5 @@
 import { type AppDatabase, execute, hasContractTable, queryAll, queryOne } from '../core/database'
+import { stableIdFromKey } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { insertAccountTransaction } from './accounts'
 
@@ -41,6 +42,7 @@ function voidTipPayout(db: AppDatabase, payoutId: string, at: string): void {
   if (!paid) return
   const wasOut = paid.direction === 'OUT'
   insertAccountTransaction(db, {
+    id: stableIdFromKey(`tip-payout-void|${payoutId}`),
     account_id: paid.account_id,
     at,
     direction: wasOut ? 'IN' : 'OUT',

@@ -113,6 +113,14 @@ test('the commission and the tips that an expense paid out are owed again', () =
     category: 'OTHER_IN',
     note: 'Batal serah tip · Rina',
   })
+
+  // The other phone has the payout, but not yet its cancellation.
+  const tipBack = () => queryOne(db, "SELECT id FROM account_transactions WHERE ref_type = 'tip_payout_void'")
+  const onThisPhone = tipBack()
+  for (const table of ['expenses', 'commission_payouts']) execute(db, `UPDATE ${table} SET voided_at = NULL`)
+  execute(db, "DELETE FROM account_transactions WHERE direction = 'IN'")
+  voidExpense({ ...owner, db }, id, 'salah')
+  expect(tipBack()).toEqual(onThisPhone)
 })
 
 /** The books of an edition whose staff earns commission. */

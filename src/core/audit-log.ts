@@ -40,23 +40,13 @@ export function insertAuditLog(
     location_id: currentStoreLocationId(db) ?? null,
     device_code: activeDeviceCode(db) ?? null,
   }
-  execute(db, INSERT_ONCE, Object.values(row))
+  const columns = Object.keys(row)
+  execute(
+    db,
+    `INSERT OR IGNORE INTO audit_logs (${columns.join(', ')}) VALUES (${sqlPlaceholders(columns)})`,
+    Object.values(row),
+  )
 }
-
-const COLUMNS = [
-  'id',
-  'at',
-  'user_id',
-  'action',
-  'entity',
-  'entity_id',
-  'before_json',
-  'after_json',
-  'note',
-  'location_id',
-  'device_code',
-]
-const INSERT_ONCE = `INSERT OR IGNORE INTO audit_logs (${COLUMNS.map(c => `"${c}"`).join(', ')}) VALUES (${sqlPlaceholders(COLUMNS)})`
 
 /** The log travels to every device and is read by many: contact data stays out of it. */
 function maskPersonalValue(value: unknown): unknown {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { unlessRefused } from '../shared/errors'
 import { memoryDatabase } from '../testing/database'
 import {
-  afterCommit,
   cachedStatement,
   execute,
   insertRow,
@@ -18,22 +17,17 @@ const keys = (db: ReturnType<typeof memoryDatabase>) =>
 
 test('an inner failure that the outer work catches undoes only the inner work', () => {
   const db = memoryDatabase()
-  const done: string[] = []
   inTransaction(db, () => {
     insertRow(db, 'sync_flags', flag('A'))
-    afterCommit(db, () => done.push('outer'))
     expect(() =>
       inTransaction(db, () => {
         insertRow(db, 'sync_flags', flag('B'))
-        afterCommit(db, () => done.push('inner'))
         throw new Error('inner')
       }),
     ).toThrow('inner')
     insertRow(db, 'sync_flags', flag('C'))
-    expect(done).toEqual([])
   })
   expect(keys(db)).toEqual(['A', 'C'])
-  expect(done).toEqual(['outer'])
 })
 
 test('a failure that nobody catches undoes everything', () => {

@@ -20,8 +20,6 @@ export interface AppDatabase {
   readonly statements: Map<string, SqliteStatement>
   /** The insert that a table took last: rows of one kind come in runs. */
   readonly inserts: Map<TableName, { columns: string[]; sql: string }>
-  /** What waits for the outermost commit. */
-  afterCommit: (() => void)[]
 }
 
 /** Closes the handle; nothing may use it afterwards. */
@@ -105,28 +103,18 @@ export const sqlPlaceholders = (values: readonly unknown[]): string => values.ma
 export function inTransaction<R>(db: AppDatabase, body: () => R): R {
   const depth = db.depth
   const savepoint = `sp${depth}`
-  const waiting = db.afterCommit.length
   runDirectly(db, depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`)
-  let result: R
   try {
     db.depth = depth + 1
-    result = body()
+    const result = body()
     runDirectly(db, depth === 0 ? 'COMMIT' : `RELEASE ${savepoint}`)
+    return result
   } catch (error) {
-    db.afterCommit.length = waiting
     undo(db, depth, savepoint)
     throw error
   } finally {
     db.depth = depth
   }
-  if (depth === 0) for (const action of db.afterCommit.splice(0)) action()
-  return result
-}
-
-/** Runs the action once the outermost transaction is safely written, or never when it is undone. */
-export function afterCommit(db: AppDatabase, action: () => void): void {
-  if (db.depth === 0) action()
-  else db.afterCommit.push(action)
 }
 
 function undo(db: AppDatabase, depth: number, savepoint: string): void {

@@ -1,3 +1,4 @@
+import { formatYmdKey } from '../shared/dates'
 import { type AppDatabase, execute, queryOne } from './database'
 import { currentStoreLocationId } from './device-location'
 import { activeDeviceCode } from './sync-settings'
@@ -19,12 +20,9 @@ export function nextDocumentNumber(
   const location = currentLocationCode(db)
   const device = activeDeviceCode(db)
   const head = (location ?? prefix) + (device ? `-${device}` : '')
-  const key = documentCounterKey(
-    head,
-    counterDatePart(instant),
-    location && (group || counterGroupFor(prefix)),
-  )
-  return formatDocumentNumber(head, instant, nextCounterValue(db, key))
+  const day = formatYmdKey(instant) // people read it on paper: the day on this phone
+  const key = documentCounterKey(head, day, location && (group || counterGroupFor(prefix)))
+  return formatDocumentNumber(head, day, nextCounterValue(db, key))
 }
 
 /** The branch's code leads the numbers of its documents. */
@@ -45,19 +43,10 @@ function nextCounterValue(db: AppDatabase, key: string): number {
 }
 
 /** Behind a branch's code all numbers look alike, so the kind of document must keep the sequences apart. */
-const documentCounterKey = (head: string, date: string, group: string | undefined): string =>
-  group ? `${group}|${head}:${date}` : `${head}:${date}`
+const documentCounterKey = (head: string, day: string, group: string | undefined): string =>
+  group ? `${group}|${head}:${day}` : `${head}:${day}`
 
 const counterGroupFor = (prefix: string): string => (SERVICE_ORDERS.has(prefix) ? 'SO' : prefix)
 
-/** People read the number on paper: its date is the day on this phone. */
-const counterDatePart = (instant: Date): string => localDateParts(instant).join('-')
-
-const formatDocumentNumber = (head: string, instant: Date, sequence: number): string =>
-  `${head}-${localDateParts(instant).join('')}-${String(sequence).padStart(4, '0')}`
-
-const localDateParts = (instant: Date): string[] => [
-  String(instant.getFullYear()),
-  String(instant.getMonth() + 1).padStart(2, '0'),
-  String(instant.getDate()).padStart(2, '0'),
-]
+const formatDocumentNumber = (head: string, day: string, sequence: number): string =>
+  `${head}-${day.replaceAll('-', '')}-${String(sequence).padStart(4, '0')}`

@@ -1,4 +1,4 @@
-import { type AppDatabase, execute, queryOne } from './database'
+import { type AppDatabase, execute, inTransaction, queryOne } from './database'
 import { getSyncFlag, setSyncFlag } from './sync-settings'
 
 const KEPT_MS = 90 * 24 * 60 * 60 * 1000
@@ -16,13 +16,14 @@ export function purgeStaleMaintenanceRows(db: AppDatabase): number {
   })
 }
 
+/** As one piece: cut off half-way, the outbox would stay shut, and the other phones hear of nothing any more. */
 function withoutOutbox<R>(db: AppDatabase, write: () => R): R {
-  const applying = getSyncFlag(db, 'applying')
-  setSyncFlag(db, 'applying', '1')
-  try {
-    return write()
-  } finally {
+  return inTransaction(db, () => {
+    const applying = getSyncFlag(db, 'applying')
+    setSyncFlag(db, 'applying', '1')
+    const result = write()
     if (applying === undefined) execute(db, "DELETE FROM sync_flags WHERE key = 'applying'")
     else setSyncFlag(db, 'applying', applying)
-  }
+    return result
+  })
 }

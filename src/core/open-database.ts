@@ -11,7 +11,6 @@ export function openAppDatabase(connection: SqliteConnection): AppDatabase {
     depth: 0,
     statements: new Map(),
     inserts: new Map(),
-    afterCommit: [],
   }
   connection.exec('PRAGMA journal_mode = WAL')
   connection.exec('PRAGMA foreign_keys = ON')

@@ -1,7 +1,9 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
 import type { FileStore } from '../platform/files'
-import { AppError } from '../shared/errors'
+import { AppError, newInvalidError } from '../shared/errors'
 import { type ApiAccess, apiBaseUrl, retryOnTokenExpired, serverToken, uploadApiBytes } from './api-client'
-import { type AppDatabase, queryAll, updateRows } from './database'
+import { type AppDatabase, execute, queryAll, updateRows } from './database'
 import { isUuid } from './ids'
 import { getMeta, putMeta } from './settings'
 import { syncEnabled } from './sync-settings'
@@ -37,6 +39,22 @@ const REFUSED_FOR_GOOD = ['PHOTO_EXPIRED', 'PHOTO_NOT_CLOUD', 'FILE_TOO_LARGE', 
 export function photoPath({ folder }: ExchangedPhotos, id: string): string {
   if (!isUuid(id)) throw new Error(`Not the id of a photo: ${id}`)
   return `${folder}${id}.jpg`
+}
+
+const LARGEST_BYTES = 8 * 1024 * 1024
+
+/** Keeps a photo on this phone; answers where it lies and what its row tells of its bytes. */
+export function storePhoto(
+  files: FileStore,
+  photos: ExchangedPhotos,
+  id: string,
+  photo: Uint8Array,
+): { path: string; bytes: number; sha256: string } {
+  if (photo.length === 0) throw newInvalidError('Foto kosong')
+  if (photo.length > LARGEST_BYTES) throw newInvalidError('Foto terlalu besar (maks. 8 MB)')
+  const path = photoPath(photos, id)
+  files.put(path, photo)
+  return { path, bytes: photo.length, sha256: bytesToHex(sha256(photo)) }
 }
 
 export const canReachPhotoServer = ({ db, apiAccess }: PhotoPlace): boolean =>
@@ -78,7 +96,7 @@ async function deleteFromServer(
 
 async function uploadWaiting(place: PhotoPlace, photos: ExchangedPhotos, done: PhotoExchange): Promise<void> {
   const { db, files } = place
-  for (const { id, version } of photosToUpload(db, files, photos).slice(0, AT_ONCE)) {
+  for (const id of photosToUpload(db, files, photos).slice(0, AT_ONCE)) {
     const bytes = files.get(photoPath(photos, id))
     if (!bytes) continue // Deleted while the photos before it were on their way.
     let uploadedAt: unknown
@@ -87,12 +105,12 @@ async function uploadWaiting(place: PhotoPlace, photos: ExchangedPhotos, done: P
     })
     if (!refusal) {
       const now = nowIso()
-      const uploaded = {
-        uploaded_at: typeof uploadedAt === 'string' ? uploadedAt : now,
-        updated_at: now,
-        version: version + 1,
-      }
-      updateRows(db, photos.table, uploaded, 'id = ?', [id])
+      // The version counts on from what it is by now: the row may have changed while its photo was on its way.
+      execute(
+        db,
+        `UPDATE ${photos.table} SET uploaded_at = ?, updated_at = ?, version = version + 1 WHERE id = ?`,
+        [typeof uploadedAt === 'string' ? uploadedAt : now, now, id],
+      )
       done.uploaded++
       continue
     }
@@ -103,20 +121,18 @@ async function uploadWaiting(place: PhotoPlace, photos: ExchangedPhotos, done: P
 }
 
 /** Only photos whose row has reached the server, and whose file lies on this phone. */
-const photosToUpload = (
-  db: AppDatabase,
-  files: FileStore,
-  photos: ExchangedPhotos,
-): { id: string; version: number }[] => {
+const photosToUpload = (db: AppDatabase, files: FileStore, photos: ExchangedPhotos): string[] => {
   const refused = refusedPhotos(db, photos)
-  return queryAll<{ id: string; version: number }>(
+  return queryAll<{ id: string }>(
     db,
-    `SELECT p.id, p.version FROM ${photos.table} p
+    `SELECT p.id FROM ${photos.table} p
      WHERE p.cloud = 1 AND p.uploaded_at IS NULL AND p.deleted_at IS NULL AND (p.purge_at IS NULL OR p.purge_at > ?)
        AND NOT EXISTS (SELECT 1 FROM sync_outbox s WHERE s.table_name = '${photos.table}' AND s.row_id = p.id)
      ORDER BY p.created_at, p.id`,
     [nowIso()],
-  ).filter(({ id }) => isUuid(id) && !refused.has(id) && files.exists(photoPath(photos, id)))
+  )
+    .map(({ id }) => id)
+    .filter(id => isUuid(id) && !refused.has(id) && files.exists(photoPath(photos, id)))
 }
 
 const refusedPhotos = (db: AppDatabase, { refusedMarker }: ExchangedPhotos): Set<string> =>

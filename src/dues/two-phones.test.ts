@@ -17,6 +17,7 @@ import { computeVivovBalances } from './cashbook/balances'
 import { handOverCash } from './cashbook/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './cashbook/funds'
+import { saveOpeningBalances } from './cashbook/opening-balances'
 import { recordOtherIncome } from './cashbook/other-income'
 import { runVivovSetup } from './group/first-setup'
 
@@ -68,6 +69,15 @@ test.each<[string, Act]>([
   ['cancel the same expense', (phone, { expense }) => cancelVivovExpense(phone, expense, 'salah catat')],
   ['void the same income', (phone, { income }) => voidSale(phone, { saleId: income, reason: 'salah catat' })],
   ['count the same cash', phone => handOverCash(phone, 5000)],
+  [
+    'enter the same opening balances',
+    phone => {
+      const [{ id: account }] = listBookCashAccounts(phone.db)
+      const [{ id: fund }] = listActiveFunds(phone.db)
+      for (const amount of [90_000, 40_000, 90_000])
+        saveOpeningBalances(phone, { [account]: amount }, { [fund]: amount })
+    },
+  ],
   [
     'issue the same bills, which credit pays',
     phone => {

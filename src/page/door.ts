@@ -26,9 +26,10 @@ export const answers = new QueryClient({
 let refreshing: Promise<unknown> = Promise.resolve()
 
 /** Drops the answers that nobody shows and asks the others again. Those still on their way come from after the change. */
-export function refreshAnswers() {
+export function refreshAnswers(): Promise<unknown> {
   answers.removeQueries({ type: 'inactive', fetchStatus: 'idle' })
   refreshing = answers.invalidateQueries()
+  return refreshing
 }
 
 /** Asks once, outside of what is on screen: for a tap that needs an answer. */

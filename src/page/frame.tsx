@@ -15,8 +15,6 @@ export const useIsWideLayout = () => useMediaQuery(`(min-width:${wideLayoutPx}px
 interface ColumnProps {
   /** How wide the column may grow: 520 for sign-in and short forms, 720 for most, 900 for tables. */
   maxWidth?: number
-  /** The column's parts reach the edges, as long lists do. Otherwise they stand apart within a margin. */
-  flush?: boolean
   /** Stays in view above the column: tabs, a search field. */
   top?: ReactNode
   /** Stays in view below the column: `<MainAction>`, with a total above it where there is one. */
@@ -105,7 +103,7 @@ export function PageFrame(props: PageFrameProps) {
 }
 
 function Column(props: ColumnProps) {
-  const { maxWidth = 720, flush, top, bottom, floating, onRefresh, children } = props
+  const { maxWidth = 720, top, bottom, floating, onRefresh, children } = props
   const scroller = useRef<HTMLDivElement>(null)
   const [scrolled, setScrolled] = useState(false)
   return (
@@ -125,7 +123,7 @@ function Column(props: ColumnProps) {
           sx={{ flex: 1, minHeight: 0, overflowY: 'auto', overscrollBehaviorY: 'contain' }}
         >
           <MaxWidthBody maxWidth={maxWidth}>
-            <Box sx={{ ...(!flush && parts), pb: floating ? 12 : flush ? 0 : 3 }}>{children}</Box>
+            <Box sx={{ ...parts, pb: floating ? 12 : 3 }}>{children}</Box>
           </MaxWidthBody>
         </Box>
         {floating && <FloatingArea maxWidth={maxWidth}>{floating}</FloatingArea>}

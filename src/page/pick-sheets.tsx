@@ -1,4 +1,5 @@
 import { type ReactNode, useDeferredValue, useState } from 'react'
+import { textSearch } from '../shared/text'
 import { MainAction } from './bottom-areas'
 import { CheckRow } from './fields/choice-rows'
 import { SearchField } from './fields/search-field'
@@ -95,10 +96,8 @@ interface SearchSheetProps extends PickProps {
 
 function SearchSheet({ title, options, searchLabel, testId, onClose, bottom, children }: SearchSheetProps) {
   const [search, setSearch] = useState('')
-  const wanted = useDeferredValue(search).trim().toLowerCase()
-  const found = options.filter(({ label, detail = '' }) =>
-    `${label} ${detail}`.toLowerCase().includes(wanted),
-  )
+  const isFound = textSearch(useDeferredValue(search))
+  const found = options.filter(({ label, detail = '' }) => isFound(`${label} ${detail}`))
   return (
     <SheetFrame
       title={title}

@@ -7,7 +7,6 @@ import {
   useMemo,
   useRef,
   useState,
-  useSyncExternalStore,
   useTransition,
 } from 'react'
 import { FaultBoundary } from './fault'
@@ -35,11 +34,6 @@ export const replace = layers.replace
 
 /** Back to the first page. */
 export const closeAll = layers.closeAll
-
-/** How many pages, dialogs and sheets are open, the first page included. */
-export function usePageCount() {
-  return useSyncExternalStore(layers.watch, () => layers.all().length + 1)
-}
 
 /**
  * Holds the first page and everything opened above it. Pages below stay as they are, scrolled where they were.

@@ -1,5 +1,10 @@
 import type { Components, Theme } from '@mui/material/styles'
 
+const pressedTint = 'linear-gradient(color-mix(in srgb, currentColor 14%, transparent) 0 0)'
+
+/** On a filled button the outline has the colour of the text: at the edge it would melt into the page. */
+const outlineWithinFill = { '&.Mui-focusVisible': { outlineOffset: -7 } }
+
 /** How Material's components look here: large enough for a thumb and for eyes past sixty. */
 export const componentLook: Components<Theme> = {
   MuiCssBaseline: {
@@ -15,9 +20,7 @@ export const componentLook: Components<Theme> = {
     styleOverrides: {
       root: {
         '&&': { transition: 'none' },
-        '&:active': {
-          backgroundImage: 'linear-gradient(color-mix(in srgb, currentColor 14%, transparent) 0 0)',
-        },
+        '&:active': { backgroundImage: pressedTint },
         '&.Mui-focusVisible': { outline: '3px solid currentColor', outlineOffset: -3 },
       },
     },
@@ -31,7 +34,10 @@ export const componentLook: Components<Theme> = {
         padding: '8px 20px',
         borderRadius: 26,
         variants: [
-          { props: { variant: 'contained' }, style: { minHeight: 52, padding: '8px 24px' } },
+          {
+            props: { variant: 'contained' },
+            style: { minHeight: 52, padding: '8px 24px', ...outlineWithinFill },
+          },
           { props: { variant: 'text' }, style: { minWidth: 48, padding: '8px 14px' } },
         ],
       },
@@ -43,6 +49,7 @@ export const componentLook: Components<Theme> = {
     styleOverrides: {
       root: {
         borderRadius: 16,
+        ...outlineWithinFill,
         variants: [{ props: { variant: 'extended' }, style: { height: 56, padding: '0 20px', gap: 8 } }],
       },
     },
@@ -125,6 +132,14 @@ export const componentLook: Components<Theme> = {
           },
         },
         '&.Mui-disabled + .MuiSwitch-track': { opacity: 0.4 },
+        // The thumb is too small to show what happens to it: it grows under the finger, and the track is outlined.
+        '&:active': { backgroundImage: 'none' },
+        '&&:active .MuiSwitch-thumb': { width: 28, height: 28 },
+        '&.Mui-focusVisible': { outline: 'none' },
+        '&.Mui-focusVisible + .MuiSwitch-track': {
+          outline: `3px solid ${theme.vars!.palette.text.primary}`,
+          outlineOffset: 2,
+        },
       }),
     },
   },
@@ -132,11 +147,21 @@ export const componentLook: Components<Theme> = {
     styleOverrides: {
       root: {
         fontSize: '0.9375rem',
-        variants: [{ props: { clickable: true }, style: { height: 40, borderRadius: 12, paddingInline: 4 } }],
+        variants: [
+          {
+            props: { clickable: true },
+            style: { height: 40, borderRadius: 12, paddingInline: 4, '&:active': { boxShadow: 'none' } },
+          },
+          { props: { clickable: true, color: 'primary' }, style: outlineWithinFill },
+        ],
       },
     },
   },
-  MuiToggleButton: { styleOverrides: { root: { minHeight: 48, padding: '8px 16px' } } },
+  MuiToggleButton: {
+    styleOverrides: {
+      root: { minHeight: 48, padding: '8px 16px', '&.Mui-selected': outlineWithinFill },
+    },
+  },
   MuiTab: { styleOverrides: { root: { minHeight: 48, fontSize: '0.9375rem' } } },
   MuiBottomNavigation: { styleOverrides: { root: { height: 72, backgroundColor: 'transparent' } } },
   MuiBottomNavigationAction: {
@@ -146,6 +171,8 @@ export const componentLook: Components<Theme> = {
         minWidth: 64, // four fit on the narrowest phone
         padding: 0,
         '& .MuiSvgIcon-root': { boxSizing: 'content-box', padding: '4px 20px', borderRadius: 16 },
+        '&:active': { backgroundImage: 'none' },
+        '&:active .MuiSvgIcon-root': { backgroundImage: pressedTint },
         '&.Mui-selected .MuiSvgIcon-root': {
           backgroundColor: theme.vars!.palette.primary.container,
           color: theme.vars!.palette.primary.onContainer,
@@ -165,6 +192,15 @@ export const componentLook: Components<Theme> = {
   MuiDialogTitle: { styleOverrides: { root: { padding: '24px 24px 12px' } } },
   MuiDialogContent: { styleOverrides: { root: { padding: '0 24px 8px' } } },
   MuiDialogActions: { styleOverrides: { root: { padding: '12px 20px 20px', gap: 8, flexWrap: 'wrap' } } },
-  MuiLinearProgress: { styleOverrides: { root: { height: 8, borderRadius: 4 } } },
+  MuiLinearProgress: {
+    styleOverrides: {
+      // A track in a tint of the bar's colour would look like a pale, full bar.
+      root: ({ theme }) => ({
+        height: 8,
+        borderRadius: 4,
+        backgroundColor: theme.vars!.palette.divider,
+      }),
+    },
+  },
   MuiLink: { defaultProps: { underline: 'always' } },
 }

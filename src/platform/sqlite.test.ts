@@ -48,6 +48,14 @@ test('a full device is told to the person, and the database goes on', () => {
   expect(db.prepare('SELECT a FROM t').all([])).toEqual([{ a: 'y' }])
 })
 
+test('a text for which there is no memory is refused, and harms nothing', () => {
+  const db = connect(sqlite, ':memory:')
+  const echo = db.prepare('SELECT ? AS text')
+  expect(() => echo.all(['x'.repeat(500_000_000)])).toThrow()
+  const texts = ['a', 'b', 'c'].map(letter => letter.repeat(1_000_000))
+  expect(texts.map(text => echo.all([text])[0].text === text)).toEqual([true, true, true])
+})
+
 test('closing ends the statements too', () => {
   const db = connect(sqlite, ':memory:')
   const statement = db.prepare('SELECT 1')

@@ -150,9 +150,10 @@ export function connect(sqlite: Sqlite3Static, path: string, vfs?: string): Sqli
 
   function scratchFor(bytes: number): Pointer {
     if (bytes > scratchBytes) {
+      const larger = wasm.alloc(bytes * 2) as Pointer // throws when memory is short: the old one must still be there
       wasm.dealloc(scratch as never)
+      scratch = larger
       scratchBytes = bytes * 2
-      scratch = wasm.alloc(scratchBytes) as Pointer
     }
     return scratch
   }

@@ -89,13 +89,9 @@ export function priceLine(
   const qtyMilli = unit ? amountForQty(line.qtyMilli, unit.factor_milli) : line.qtyMilli
   const piecePrice = catalog.locationPrices.get(variant.id) ?? variant.sell_price
   const tierPrice = bestTierPrice(catalog, variant.id, qtyMilli, piecePrice)
-  const basePrice = unit ? (unit.sell_price ?? amountForQty(piecePrice, unit.factor_milli)) : piecePrice
-  const price =
-    unit && tierPrice < piecePrice
-      ? Math.min(basePrice, amountForQty(tierPrice, unit.factor_milli))
-      : unit
-        ? basePrice
-        : tierPrice
+  const basePrice = unit?.sell_price ?? perUnit(piecePrice, unit)
+  // Only a price that was earned undercuts the unit's own.
+  const price = tierPrice < piecePrice ? Math.min(basePrice, perUnit(tierPrice, unit)) : basePrice
   const extras = line.modifierTotal ?? modifiers.reduce((sum, option) => sum + option.priceDelta, 0)
   return {
     line,
@@ -113,6 +109,9 @@ export function priceLine(
     modifiers,
   }
 }
+
+const perUnit = (piecePrice: number, unit: SellingUnit | undefined): number =>
+  unit ? amountForQty(piecePrice, unit.factor_milli) : piecePrice
 
 function modifiersOf(catalog: CartCatalog, line: CartLineInput): ModifierOption[] {
   if (line.modifierTotal !== undefined) return []

@@ -37,10 +37,6 @@ export function returnVoidedStock(
   returnStock(context, sale, item, 0, item.qty_milli, document)
 }
 
-/**
- * Of a bundle its components come back: the difference between the rounded totals before and after, so that
- * several small returns give what one large return would.
- */
 function returnStock(
   { db, user }: ServiceContext,
   sale: Row<'sales'>,
@@ -49,20 +45,26 @@ function returnStock(
   qtyMilli: number,
   document: Document,
 ): void {
-  const parts =
-    item.item_type === 'COMPOSITE'
-      ? parseSaleItemComponents(item.components_json).map(component => ({
-          variantId: component.variantId,
-          unitCost: component.unitCost,
-          qtyMilli:
-            amountForQty(component.qtyMilli, returnedBefore + qtyMilli) -
-            amountForQty(component.qtyMilli, returnedBefore),
-        }))
-      : item.item_type === 'STOCKED_GOOD'
-        ? [{ variantId: item.variant_id, unitCost: item.cost_snapshot, qtyMilli }]
-        : []
-  for (const part of parts.filter(part => part.qtyMilli !== 0))
+  const parts = returnedGoods(item, returnedBefore, qtyMilli).filter(part => part.qtyMilli !== 0)
+  for (const part of parts)
     applyStockMovement(db, { ...part, ...document, locationId: sale.location_id ?? '', userId: user.id })
+}
+
+/**
+ * Of a bundle its components come back: the difference between the rounded totals before and after, so that
+ * several small returns give what one large return would.
+ */
+function returnedGoods(item: Row<'sale_items'>, returnedBefore: number, qtyMilli: number): CostComponent[] {
+  if (item.item_type === 'STOCKED_GOOD')
+    return [{ variantId: item.variant_id, unitCost: item.cost_snapshot, qtyMilli }]
+  if (item.item_type !== 'COMPOSITE') return []
+  return parseSaleItemComponents(item.components_json).map(component => ({
+    variantId: component.variantId,
+    unitCost: component.unitCost,
+    qtyMilli:
+      amountForQty(component.qtyMilli, returnedBefore + qtyMilli) -
+      amountForQty(component.qtyMilli, returnedBefore),
+  }))
 }
 
 function parseSaleItemComponents(json: string | null): CostComponent[] {

@@ -25,7 +25,7 @@ export interface NewGroupForm {
 }
 
 /** What is wrong with the form, by field. */
-export type NewGroupFaults = Partial<Record<keyof NewGroupForm, string>>
+type NewGroupFaults = Partial<Record<keyof NewGroupForm, string>>
 
 /**
  * Creates the group and signs its owner in. A refusal of the form carries `NewGroupFaults`. All is written, or

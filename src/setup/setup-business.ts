@@ -1,4 +1,5 @@
 import { checkPinFormat, hashPin } from '../access/pins'
+import { insertSystemRole } from '../access/roles'
 import { validatePhoneInput, validateUsername } from '../access/staff-fields'
 import { insertAuditLog } from '../core/audit-log'
 import { productConfig } from '../core/config'
@@ -38,7 +39,7 @@ interface Owner {
 
 type Stamps = { created_at: string; updated_at: string }
 
-const { setup, roles, fixedRoleIds, allPermissions } = productConfig
+const { setup, roles, allPermissions } = productConfig
 
 /** Turns empty books into a working group, whole or not at all; answers the owner's id. */
 export function setupBusiness(db: AppDatabase, input: BusinessSetupInput, ownerInput: OwnerInput): string {
@@ -95,19 +96,8 @@ function insertProfile(db: AppDatabase, input: BusinessSetupInput, stamps: Stamp
 
 /** Every role, and the owner in theirs. */
 function insertStaff(db: AppDatabase, owner: Owner, stamps: Stamps): string {
-  const roleIds = new Map<string, string>()
-  for (const [code, { label, permissions }] of Object.entries(roles)) {
-    const id = fixedRoleIds[code as SystemRole] ?? newId()
-    roleIds.set(code, id)
-    insertRow(db, 'roles', {
-      id,
-      name: label,
-      system_role: code,
-      position: code,
-      permissions_json: JSON.stringify(permissions),
-      ...stamps,
-    })
-  }
+  const codes = Object.keys(roles) as SystemRole[]
+  const roleIds = new Map(codes.map(code => [code, insertSystemRole(db, code, stamps.created_at)]))
   const id = newId()
   insertRow(db, 'users', { id, ...owner, role_id: roleIds.get('OWNER')!, ...stamps })
   return id

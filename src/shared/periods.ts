@@ -14,7 +14,7 @@ import {
 export type PeriodKind = 'BULAN' | 'PEKAN' | 'TAHUN'
 
 const yearKeyPattern = /^\d{4}$/
-export const monthKeyPattern = /^\d{4}-\d{2}$/
+const monthKeyPattern = /^\d{4}-\d{2}$/
 const weekKeyPattern = /^(\d{4})-W(\d{2})$/
 
 export function periodKindOfKey(key: string): PeriodKind {

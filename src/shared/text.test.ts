@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareNatural, joinWithAmpersand } from './text'
+import { compareNatural, joinWithAmpersand, textSearch } from './text'
 
 test('orders as people count', () => {
   const ordered = [
@@ -26,4 +26,13 @@ test('words are joined as in a sentence', () => {
     'kategori & wilayah',
     'kategori, wilayah & titik lokasi',
   ])
+})
+
+test('a house is found however its number is written', () => {
+  const houses = ['B-7', 'B-17', 'A1-7', 'Blok B No. 7']
+  const found = (search: string) => houses.filter(textSearch(search))
+  for (const search of ['b7', 'b 7', 'B-7', ' b-7 ']) expect(found(search), search).toEqual(['B-7'])
+  expect(found('a1 7')).toEqual(['A1-7'])
+  expect(found('')).toEqual(houses)
+  expect(found('c')).toEqual([])
 })

@@ -39,6 +39,19 @@ function startsWithDigit(run: string): boolean {
 export const joinWithAmpersand = (words: readonly string[]): string =>
   [words.slice(0, -1).join(', '), ...words.slice(-1)].filter(part => part !== '').join(' & ')
 
+/** Finds what somebody looks for in a list, as people write it: "b7" and "b 7" mean the house "B-7" too. */
+export function textSearch(search: string): (text: string) => boolean {
+  const wanted = forSearch(search)
+  return text => forSearch(text).includes(wanted)
+}
+
+const forSearch = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/(\p{L}) (?=\d)/gu, '$1')
+    .trim()
+
 /** What stands in a person's round picture. */
 export const initialOf = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? '?'
 

@@ -1,24 +1,19 @@
-import { useState } from 'react'
 import { DialogFrame } from '../../page/dialog-frame'
 import { useAction } from '../../page/door'
+import { useForm } from '../../page/fields/form'
 import { PinField } from '../../page/fields/text-field'
 import type { Close } from '../../page/stack'
 
 /** Every officer may choose a new PIN who knows the old one. */
 export function ChangePinDialog({ close }: { close: Close<void> }) {
-  const [pins, setPins] = useState({ current: '', next: '', repeated: '' })
+  const { form, field } = useForm({ current: '', next: '', repeated: '' }, 'own-pin')
   const change = useAction('access', 'changeOwnPin', { done: 'PIN diganti', then: () => close() })
-  const field = (name: keyof typeof pins) => ({
-    value: pins[name],
-    onChange: (pin: string) => setPins({ ...pins, [name]: pin }),
-    testId: `own-pin-${name}`,
-  })
   return (
     <DialogFrame
       title="Ganti PIN saya"
       confirmLabel="Simpan"
       confirmTestId="own-pin-save"
-      onConfirm={() => change(pins)}
+      onConfirm={() => change(form)}
       onCancel={close}
       busy={change.busy}
     >

@@ -74,8 +74,11 @@ const Dot = styled('span')(({ theme }) => ({
   height: 16,
   margin: 6,
   borderRadius: 8,
-  backgroundColor: theme.vars!.palette.outline,
-  '&[data-typed=true]': { backgroundColor: theme.vars!.palette.primary.main },
+  border: `2px solid ${theme.vars!.palette.outline}`,
+  '&[data-typed=true]': {
+    borderColor: theme.vars!.palette.primary.main,
+    backgroundColor: theme.vars!.palette.primary.main,
+  },
 }))
 
 const Keys = styled('div')({ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)' })

@@ -1,15 +1,14 @@
 import SaveIcon from '@mui/icons-material/SaveOutlined'
-import { useState } from 'react'
 import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { RadioRows, SwitchRow } from '../../page/fields/choice-rows'
+import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
 import { PageFrame } from '../../page/frame'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { Close } from '../../page/stack'
-import type { StaffForm } from '../staff-editor'
 import { OutletAccess } from './outlet-access'
 
 interface StaffEditorPageProps {
@@ -21,19 +20,13 @@ interface StaffEditorPageProps {
 /** One member of the staff: who it is, what the role allows, and where. */
 export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
   const editor = useAnswer('access', 'staffEditor', staffId)
-  const [form, setForm] = useState<StaffForm>(editor.form)
+  const { form, change, field } = useForm(editor.form, 'staff')
   const isNew = staffId === undefined
   const save = useAction('access', 'saveStaff', {
     done: isNew ? `Staf ${form.name.trim()} ditambahkan` : 'Data staf disimpan',
     then: () => close(),
   })
 
-  const change = (changes: Partial<StaffForm>) => setForm({ ...form, ...changes })
-  const field = <Name extends keyof StaffForm>(name: Name) => ({
-    value: form[name],
-    onChange: (value: StaffForm[Name]) => change({ [name]: value }),
-    testId: `staff-${name}`,
-  })
   const role = editor.roles.find(({ id }) => id === form.roleId)
   const chooseRole = (id: string) => {
     const chosen = editor.roles.find(other => other.id === id)!

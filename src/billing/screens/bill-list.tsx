@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles'
 import { LongList } from '../../page/rows/long-list'
-import { isPreIssueBillStatus } from '../../shared/labels/billing'
 import type { KitInvoice } from '../kit-invoices'
 import { BillRow } from './bill-row'
+import { type BlockHeading, withBlockHeadings } from './block-headings'
 
 interface BillListProps {
   bills: readonly KitInvoice[]
@@ -10,22 +10,11 @@ interface BillListProps {
   blockWord: string | null
 }
 
-interface BlockHeading {
-  block: string
-  title: string
-  paidText?: string
-}
-
 /** A month's bills, those of houses by their blocks. */
 export function BillList({ bills, blockWord }: BillListProps) {
   const items = blockWord ? withBlockHeadings(bills, blockWord) : bills
   return (
-    <LongList
-      items={items}
-      keyOf={item => ('id' in item ? item.id : `block ${item.block}`)}
-      row={row}
-      rowHeight={104}
-    />
+    <LongList items={items} keyOf={item => ('id' in item ? item.id : item.key)} row={row} rowHeight={104} />
   )
 }
 
@@ -38,26 +27,6 @@ const row = (item: KitInvoice | BlockHeading) =>
       {item.paidText}
     </Heading>
   )
-
-function withBlockHeadings(bills: readonly KitInvoice[], blockWord: string): (KitInvoice | BlockHeading)[] {
-  return bills.flatMap((bill, index) => {
-    const { block } = bill
-    if (block === null || block === bills[index - 1]?.block) return bill
-    return [blockHeading(block, blockWord, bills), bill]
-  })
-}
-
-function blockHeading(block: string, blockWord: string, bills: readonly KitInvoice[]): BlockHeading {
-  const counted = bills.filter(
-    bill => bill.block === block && !isPreIssueBillStatus(bill.status) && bill.status !== 'VOID',
-  )
-  const paid = counted.filter(({ status }) => status === 'PAID' || status === 'PREPAID')
-  return {
-    block,
-    title: block ? `${blockWord} ${block}` : `Tanpa ${blockWord.toLowerCase()}`,
-    paidText: counted.length > 0 ? `${paid.length} dari ${counted.length} lunas` : undefined,
-  }
-}
 
 const Heading = styled('div')(({ theme }) => ({
   ...theme.typography.body2,

@@ -9,6 +9,7 @@ import { ListRow } from '../../page/rows/list-row'
 import { LongList } from '../../page/rows/long-list'
 import { type Close, push } from '../../page/stack'
 import { formatRupiah } from '../../shared/money'
+import { textSearch } from '../../shared/text'
 import type { OwingPayer } from '../payment-form'
 import { PaymentPage } from './payment-page'
 
@@ -19,7 +20,8 @@ const MOST_WITHOUT_SEARCH = 10
 export function PayerListPage({ close }: { close: Close<void> }) {
   const payers = useAnswer('billing', 'owingPayers')
   const [search, setSearch] = useState('')
-  const found = payers.filter(({ payer }) => payer.toLowerCase().includes(search.trim().toLowerCase()))
+  const isFound = textSearch(search)
+  const found = payers.filter(({ payer }) => isFound(payer))
   const take = async (memberId: string) => {
     const paid = await push<true>(leave => <PaymentPage start={{ memberId }} isChosen close={leave} />)
     if (paid) close()

@@ -4,7 +4,7 @@ import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { type Answer, useAction, useAnswer } from '../../page/door'
+import { type Answer, ask, useAction, useAnswer } from '../../page/door'
 import { useTask } from '../../page/feedback'
 import { PageFrame } from '../../page/frame'
 import { EmptyStateText } from '../../page/rows/empty-state'
@@ -42,9 +42,9 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
   const markSent = useAction('billing', 'markReminderSent')
   const [showsAll, setShowsAll] = useState(false)
   const [leftId, setLeftId] = useState<string>()
-  const send = useTask(async (reminder: BillReminderItem) => {
-    const { invoiceId, phone, message } = reminder
-    if (await openWhatsAppChat(phone, message)) await markSent(reminder)
+  const send = useTask(async ({ invoiceId, stepDays }: BillReminderItem) => {
+    const { phone, text } = await ask('billing', 'reminderMessage', invoiceId)
+    if (await openWhatsAppChat(phone, text)) await markSent({ invoiceId, stepDays, message: text })
     else if (!phone) setLeftId(invoiceId)
   })
   const next = nextInTurn(reminders, ({ invoiceId }) => invoiceId === leftId)

@@ -12,14 +12,14 @@ const texts = {
 
 interface CashMovementDialogProps {
   type: keyof typeof texts
-  close: Close<true>
+  close: Close<void>
 }
 
 /** Cash put into the drawer, or taken out of it, beside what people pay. */
 export function CashMovementDialog({ type, close }: CashMovementDialogProps) {
   const [amount, setAmount] = useState(0)
   const [reason, setReason] = useState('')
-  const save = useAction('cash', 'recordMovement', { then: () => close(true) })
+  const save = useAction('cash', 'recordMovement', { then: () => close() })
   const { title, hint } = texts[type]
   return (
     <DialogFrame

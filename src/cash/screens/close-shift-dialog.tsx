@@ -37,6 +37,12 @@ export function CloseShiftDialog({ expectedCash, close }: CloseShiftDialogProps)
         testId="shift-counted"
       />
       {counted !== null && <Difference amount={counted - expectedCash} />}
+      {/* Otherwise the books would take them for money that nobody had recorded. */}
+      {counted !== null && counted > expectedCash && (
+        <Typography variant="body2">
+          Hitung hanya uang dari shift ini. Setoran penagih dan uang dari hari sebelumnya sudah tercatat.
+        </Typography>
+      )}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )

@@ -26,7 +26,7 @@ interface OpenShiftProps {
 
 /** The shift that runs: its figures, and what an officer does with the drawer's cash. */
 export function OpenShift({ shift, summary, expectedCash, onClose }: OpenShiftProps) {
-  const move = (type: 'IN' | 'OUT') => push<true>(close => <CashMovementDialog type={type} close={close} />)
+  const move = (type: 'IN' | 'OUT') => push<void>(close => <CashMovementDialog type={type} close={close} />)
   return (
     <PageFrame
       title={`Shift ${shift.number}`}

@@ -8,7 +8,7 @@ import { actIds, newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { AppError, newInvalidError } from '../../shared/errors'
+import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from './cash-links'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
@@ -99,13 +99,7 @@ function approverAtHand(
 ): string | null {
   const approve = () => requireChairApproval(context, SUBJECT, context.user.id, credentials)
   if (credentials) return approve()
-  if (!hasPermission(context, 'sales.discount.unlimited')) return null
-  try {
-    return approve()
-  } catch (error) {
-    if (error instanceof AppError) return null
-    throw error
-  }
+  return hasPermission(context, 'sales.discount.unlimited') ? unlessRefused(approve, null) : null
 }
 
 const loanId = (expenseId: string): string => stableIdFromKey(`vivov-borrow|${expenseId}`)

@@ -1,13 +1,12 @@
 import { isDiscountKind, isPrioritizedLineKind, lineAllocationPriority } from '../../billing/allocation'
 import { listInvoiceLines, requireBillInvoice } from '../../billing/invoices'
-import { splitArisanCode } from '../../billing/period-labels'
+import { findArisanRound } from '../../billing/period-labels'
 import { type BillPaymentResult, receiveInvoicePayment } from '../../billing/receive-payment'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { actIds } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
-import { parseJsonObject } from '../../shared/json'
 import { todayKeyInZone } from '../group/settings'
 import { type FundPortion, insertCashLink } from './cash-links'
 import { generalFundId } from './funds'
@@ -142,17 +141,8 @@ function purposeOfLine(
 }
 
 /** The fund of the arisan for whose round a bill asks ("A:K1-3"); none for other bills. */
-function arisanFundForPeriod(db: AppDatabase, period: string): string | undefined {
-  if (!period.startsWith('A:')) return undefined
-  const { arisanCode } = splitArisanCode(period.slice(2))
-  const arisan = queryAll<{ fund_id: string | null; schedule_json: string | null }>(
-    db,
-    'SELECT fund_id, schedule_json FROM vivov_arisans WHERE deleted_at IS NULL',
-  ).find(
-    ({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === arisanCode,
-  )
-  return arisan?.fund_id ?? undefined
-}
+const arisanFundForPeriod = (db: AppDatabase, period: string): string | null | undefined =>
+  period.startsWith('A:') ? findArisanRound(db, period.slice(2)).arisan?.fund_id : undefined
 
 /**
  * Pays a bill from what its payer has left over with the group, in the caller's transaction. The bill alone makes

@@ -2,6 +2,7 @@ import { shownName } from '../../billing/dues-invoices'
 import { isCollectorUser } from '../../billing/payment-methods'
 import { queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { textSearch } from '../../shared/text'
 import { blockAllowedForCollector, collectorBlocks } from '../group/collector-blocks'
 import { loadVivovMembers } from '../members/members'
 
@@ -34,7 +35,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
   const { db, user } = context
   const blocks = isCollectorUser(context) ? collectorBlocks(db, user.id) : []
   const arrears = arrearsByMember(context)
-  const text = search.trim().toLowerCase()
+  const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => blockAllowedForCollector(blocks, block))
     .map(({ id, code, contactName, contactPhone }) => ({
@@ -44,7 +45,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
       phone: contactPhone,
       ...(arrears.get(id) ?? { arrearsIdr: 0, invoiceCount: 0 }),
     }))
-    .filter(({ code, name }) => `${code}\n${name}`.toLowerCase().includes(text))
+    .filter(({ code, name }) => isFound(code) || isFound(name))
   return [
     ...houses.filter(({ arrearsIdr }) => arrearsIdr > 0),
     ...houses.filter(({ arrearsIdr }) => arrearsIdr <= 0),

@@ -2,6 +2,7 @@ import { requireActiveCashAccount } from '../../cash/accounts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, execute, inTransaction, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
+import { stableIdFromKey } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
@@ -52,10 +53,19 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
     const before = openingByFund(db)
     for (const [fundId, amount] of Object.entries(funds)) {
       const difference = amount - (before.get(fundId) ?? 0)
-      if (difference !== 0) insertCashLink(context, { fundId, amount: difference, feeCode: 'SALDO_AWAL' })
+      if (difference === 0) continue
+      const id = nextOpeningLinkId(db, fundId)
+      insertCashLink(context, { id, fundId, amount: difference, feeCode: 'SALDO_AWAL' })
     }
     insertAuditLog(db, user.id, 'VIVOV_OPENING', 'cash_accounts', { after: { accounts, funds } })
   })
+}
+
+/** On the account, what a second phone enters takes the place of the first phone's: the fund's share must do so too. */
+function nextOpeningLinkId(db: AppDatabase, fundId: string): string {
+  const links = "SELECT count(*) AS count FROM vivov_cash_links WHERE fund_id = ? AND fee_code = 'SALDO_AWAL'"
+  const { count } = queryOne<{ count: number }>(db, links, [fundId])!
+  return stableIdFromKey(`vivov-opening|${fundId}|${count}`)
 }
 
 const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)

@@ -1,13 +1,8 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex } from '@noble/hashes/utils.js'
 import { type AppDatabase, insertRow, queryAll } from '../../core/database'
 import { isUuid, newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { newInvalidError } from '../../shared/errors'
-import { vivovPhotoPath } from '../group/photo-cloud'
-
-const MOST_BYTES = 8 * 1024 * 1024
+import { storeVivovPhoto } from '../group/photo-cloud'
 
 /** Keeps the photo of an expense's receipt; part of the caller's transaction. */
 export function storeExpensePhoto(
@@ -15,18 +10,16 @@ export function storeExpensePhoto(
   jpeg: Uint8Array,
   expenseId: string,
 ): string {
-  if (jpeg.length === 0) throw newInvalidError('Foto kosong')
-  if (jpeg.length > MOST_BYTES) throw newInvalidError('Foto terlalu besar (maks. 8 MB)')
   const id = newId()
   const now = nowIso()
-  files.put(vivovPhotoPath(id), jpeg)
+  const { bytes, sha256 } = storeVivovPhoto(files, id, jpeg)
   insertRow(db, 'vivov_photos', {
     id,
     owner_type: 'EXPENSE',
     owner_id: expenseId,
     show_on_report: 1,
-    bytes: jpeg.length,
-    sha256: bytesToHex(sha256(jpeg)),
+    bytes,
+    sha256,
     created_at: now,
     updated_at: now,
   })

@@ -1,4 +1,4 @@
-import { type AppDatabase, execute, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import type { NewRow, Row } from '../../core/schema/rows'
@@ -106,9 +106,10 @@ export function upsertVivovClosing(
 ): void {
   const id = vivovClosingId(db, period)
   const now = nowIso()
-  if (queryOne(db, 'SELECT 1 FROM vivov_closings WHERE id = ?', [id])) {
-    updateRows(db, 'vivov_closings', { ...columns, updated_at: now }, 'id = ?', [id])
-    execute(db, 'UPDATE vivov_closings SET version = version + 1 WHERE id = ?', [id])
+  const stored = queryOne<{ version: number }>(db, 'SELECT version FROM vivov_closings WHERE id = ?', [id])
+  if (stored) {
+    const changes = { ...columns, updated_at: now, version: stored.version + 1 }
+    updateRows(db, 'vivov_closings', changes, 'id = ?', [id])
     return
   }
   insertRow(db, 'vivov_closings', {

@@ -1,6 +1,6 @@
 import type { BillingApp } from '../../billing/bill-apps'
 import type { BillInvoice } from '../../billing/invoices'
-import { campaignName, describeBillPeriod, stripVivovPrefix } from '../../billing/period-labels'
+import { describeBillPeriod, findCampaign, stripVivovPrefix } from '../../billing/period-labels'
 import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
@@ -35,7 +35,7 @@ function saleLineLabel(db: AppDatabase, { period }: BillInvoice): string | undef
   }
   if (!period.startsWith('X:')) return undefined
   const code = period.slice(2)
-  return CAMPAIGN.replace('{nama}', () => stripVivovPrefix(campaignName(db, code) ?? code))
+  return CAMPAIGN.replace('{nama}', () => stripVivovPrefix(findCampaign(db, code)?.name ?? code))
 }
 
 export interface BillingWords {

@@ -6,8 +6,10 @@ import {
   type PhotoExchange,
   type PhotoPlace,
   photoPath,
+  storePhoto,
 } from '../../core/photo-exchange'
 import { nowIso } from '../../core/time'
+import type { FileStore } from '../../platform/files'
 
 /** Photos that back the group's books. The residents' pages show them, so the server needs them too. */
 const bookPhotos: ExchangedPhotos = {
@@ -18,6 +20,9 @@ const bookPhotos: ExchangedPhotos = {
 }
 
 export const vivovPhotoPath = (id: string): string => photoPath(bookPhotos, id)
+
+export const storeVivovPhoto = (files: FileStore, id: string, photo: Uint8Array) =>
+  storePhoto(files, bookPhotos, id, photo)
 
 /** To be run after each exchange with the group's other phones. */
 export async function uploadDuesPhotos(place: PhotoPlace): Promise<PhotoExchange> {

@@ -72,11 +72,8 @@ export function defaultClassFor(
     const empty = getMemberClass(db, memberClassIdFor(requireStoreLocationId(db), 'KOSONG'))
     if (empty?.active) return empty.id
   }
-  const [first] = [
-    ...listMemberClasses(db, { kind, activeOnly: true }),
-    ...listMemberClasses(db, { activeOnly: true }),
-  ]
-  return first?.id
+  const classes = listMemberClasses(db, { activeOnly: true })
+  return (classes.find(other => other.kind === kind) ?? classes.at(0))?.id
 }
 
 /** Adds a class, or renames one and takes it into or out of use. */

@@ -88,6 +88,7 @@ test('who may not see names and numbers does not get them', async () => {
   expect(await seen()).toEqual(['Budi', 'Budi', '0812•••••890', '0812•••••890', 50_000])
   signIn('services.operate')
   expect(await seen()).toEqual(['', '', null, undefined, 50_000])
+  await expect(ask('members', 'form', id)).rejects.toThrow('tidak memiliki akses')
 })
 
 test('the forms begin with what fits', async () => {

@@ -1,4 +1,4 @@
-import { composeMemberScheduleTerms, refreshMemberScheduleTerms } from '../../billing/member-terms'
+import { ABSENCE, composeMemberScheduleTerms, refreshMemberScheduleTerms } from '../../billing/member-terms'
 import { saveBillScheduleTerms } from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { execute, inTransaction } from '../../core/database'
@@ -76,7 +76,7 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
     // A member without a class owes nothing.
     const nobody = { id: member.id, location_id: member.locationId, class_id: null, schedule_id: null }
     const [{ terms }] = composeMemberScheduleTerms(db, nobody, firstFree, [])
-    saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, 'Tidak aktif', terms)
+    saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, ABSENCE, terms)
   }
   refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
 }

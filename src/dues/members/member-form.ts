@@ -1,5 +1,5 @@
 import { defaultPayerName } from '../../billing/dues-invoices'
-import type { ServiceContext } from '../../core/service-context'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { occupancy as occupancies } from '../../shared/labels/members'
 import { currentMemberKind, groupKindWords } from '../group/group-kind'
 import { todayKeyInZone } from '../group/settings'
@@ -9,6 +9,7 @@ import { defaultFirstBilledMonth, getVivovMember, shownPhone } from './members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
 export function loadMemberForm(context: ServiceContext, memberId?: string) {
+  requirePermission(context, 'customers.manage')
   const { db } = context
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)

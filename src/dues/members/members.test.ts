@@ -6,6 +6,7 @@ import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { listVivovReliefs } from '../community/reliefs'
 import { runVivovSetup } from '../group/first-setup'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
+import { applyFeeChangeToMembers } from './fees'
 import { endMember, reactivateMember } from './member-end'
 import { getVivovMember, listMemberBlocks, loadVivovMembers } from './members'
 import { createMemberFromForm } from './save-member'
@@ -197,6 +198,8 @@ test('who left owes this month but none of those until the return', () => {
   generateDueDuesInvoices(context)
   reactivateMember(context, id)
   expect(getVivovMember(db, id)).toMatchObject({ status: 'AKTIF', occupancy: 'DIHUNI', leftOn: null })
+  // New prices for everybody, from the month in which this member is still free.
+  applyFeeChangeToMembers(context, '2025-05')
   moveClock('2025-06-05')
   generateDueDuesInvoices(context)
   expect(Object.keys(billsOf(db, 'C-12'))).toEqual(['2025-01', '2025-02', '2025-06'])

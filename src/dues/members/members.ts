@@ -8,7 +8,7 @@ import { newNotFoundError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { MemberStatus, Occupancy } from '../../shared/labels/members'
 import { nextMonthKey } from '../../shared/periods'
-import { compareNatural } from '../../shared/text'
+import { compareNatural, textSearch } from '../../shared/text'
 import { canAccessMemberBlock } from '../group/collector-blocks'
 import { todayKeyInZone } from '../group/settings'
 
@@ -73,12 +73,10 @@ export function loadVivovMembers(
 
 /** By code or name; by phone only from three digits on, since fewer are in nearly every number. */
 function searchFilter(search: string): (member: VivovMember) => boolean {
-  const text = search.trim().toLowerCase()
-  const digits = onlyDigits(text)
+  const isIn = textSearch(search)
+  const digits = onlyDigits(search)
   return ({ code, contactName, contactPhone }) =>
-    code.toLowerCase().includes(text) ||
-    contactName.toLowerCase().includes(text) ||
-    (digits.length >= 3 && onlyDigits(contactPhone ?? '').includes(digits))
+    isIn(code) || isIn(contactName) || (digits.length >= 3 && onlyDigits(contactPhone ?? '').includes(digits))
 }
 
 const onlyDigits = (text: string) => text.replace(/\D/g, '')

@@ -8,7 +8,7 @@ import {
   validateScheduleTerms,
 } from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { insertRow, inTransaction } from '../../core/database'
+import { type AppDatabase, insertRow, inTransaction } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
@@ -48,8 +48,14 @@ export function createMemberFromForm(context: ServiceContext, draft: MemberDraft
  */
 export function saveVivovMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
   const { db } = context
-  const locationId = requireStoreLocationId(db)
-  seedDefaultMemberClasses(db, locationId, currentGroupKind(db))
+  seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
+  const member = checkNewMember(db, draft, presetCode)
+  return inTransaction(db, () => insertMember(context, member))
+}
+
+type NewMember = ReturnType<typeof checkNewMember>
+
+function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string) {
   const kind = currentMemberKind(db)
   const isHouse = kind === 'RUMAH'
   const code = isHouse
@@ -65,48 +71,47 @@ export function saveVivovMember(context: ServiceContext, draft: MemberDraft, pre
   const occupancy = isHouse ? checkOccupancy(draft.occupancy ?? 'DIHUNI') : null
   const billTo = checkBillTo(draft.billTo ?? 'PEMILIK')
   const classId = checkClass(db, draft.classId ?? defaultClassFor(db, kind, occupancy))
-  if (draft.firstBilledMonth && !isMonthPeriodCode(draft.firstBilledMonth))
+  const { firstBilledMonth } = draft
+  if (firstBilledMonth && !isMonthPeriodCode(firstBilledMonth))
     throw newInvalidError('Bulan mulai ditagih tidak valid')
+  return { kind, code, name, phone, note, occupancy, billTo, classId, firstBilledMonth }
+}
 
-  return inTransaction(db, () => {
-    const id = newId()
-    const now = nowIso()
-    const joinedOn = todayKeyInZone(db)
-    const customerId = findOrCreateContactCustomer(context, name, phone)
-    const startOn = firstBillDate(joinedOn, duesDueDay(db), draft.firstBilledMonth)
-    const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
-    const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
-    insertRow(db, 'vivov_members', {
-      id,
-      location_id: locationId,
-      kind,
-      code,
-      ...(isHouse && splitHouseCode(code)),
-      class_id: classId,
-      occupancy,
-      customer_id: customerId,
-      bill_to: billTo,
-      schedule_id: createMemberSchedule(context, {
-        customerId,
-        locationId,
-        code,
-        memberId: id,
-        startOn,
-        terms,
-      }),
-      joined_on: joinedOn,
-      track_code: newLinkCode(),
-      note,
-      created_at: now,
-      updated_at: now,
-    })
-    startContactPeriod(db, id, customerId, 'UTAMA')
-    insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
-      entityId: id,
-      after: { code, class: classId, occupancy },
-    })
-    return id
+function insertMember(context: ServiceContext, member: NewMember): string {
+  const { db } = context
+  const { kind, code, note, occupancy, billTo, classId } = member
+  const id = newId()
+  const now = nowIso()
+  const locationId = requireStoreLocationId(db)
+  const joinedOn = todayKeyInZone(db)
+  const customerId = findOrCreateContactCustomer(context, member.name, member.phone)
+  const startOn = firstBillDate(joinedOn, duesDueDay(db), member.firstBilledMonth)
+  const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
+  const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
+  const schedule = { customerId, locationId, code, memberId: id, startOn, terms }
+  insertRow(db, 'vivov_members', {
+    id,
+    location_id: locationId,
+    kind,
+    code,
+    ...(kind === 'RUMAH' && splitHouseCode(code)),
+    class_id: classId,
+    occupancy,
+    customer_id: customerId,
+    bill_to: billTo,
+    schedule_id: createMemberSchedule(context, schedule),
+    joined_on: joinedOn,
+    track_code: newLinkCode(),
+    note,
+    created_at: now,
+    updated_at: now,
   })
+  startContactPeriod(db, id, customerId, 'UTAMA')
+  insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
+    entityId: id,
+    after: { code, class: classId, occupancy },
+  })
+  return id
 }
 
 /** Who joins in the course of a month pays from the next one on, unless somebody chose another. */

@@ -118,7 +118,7 @@ function ToggleChip({ label, selected, onClick, disabled, icon, testId }: Toggle
         height: 'auto',
         minHeight: 40,
         alignSelf: 'flex-start', // a filter that stands alone in the column
-        ...(!selected && { bgcolor: 'secondary.container', '&:hover': { bgcolor: 'secondary.container' } }),
+        ...(!selected && { '&, &:hover, &.Mui-focusVisible': { bgcolor: 'secondary.container' } }),
         '&.Mui-disabled': { opacity: 0.6 }, // who may not change it still reads what is chosen
         '& .MuiChip-label': { whiteSpace: 'normal', py: 0.75 },
       }}

@@ -65,6 +65,7 @@ export function FigureCard({
 const Tappable = styled(CardActionArea)({
   display: 'flex',
   alignItems: 'center',
+  height: '100%', // also where the card beside it is higher
   paddingRight: 16,
   '& > div': { flex: 1, marginRight: 8 },
 })

@@ -6,13 +6,12 @@ import { type FormEvent, useState } from 'react'
 import { GroupKindCards } from '../../dues/group/screens/group-kind-cards'
 import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
-import { useFormFaults } from '../../page/fields/form-faults'
+import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
 import { PageFrame } from '../../page/frame'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
-import type { NewGroupFaults, NewGroupForm } from '../create-group'
 import { TermsConsentBox } from './terms-consent-box'
 
 const emptyForm = {
@@ -29,23 +28,11 @@ const emptyForm = {
 /** The one form between the first start and a working group. Its group created, the home takes its place. */
 export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) {
   const { businessNameLabel, groupKindPicker } = AppIdentity.current
-  const [form, setForm] = useState<NewGroupForm>({
-    ...emptyForm,
-    kind: initialKind ?? groupKindPicker.defaultKind,
-  })
+  const initial = { ...emptyForm, kind: initialKind ?? groupKindPicker.defaultKind }
+  const { form, change, field, takeFaults } = useForm(initial, 'setup')
   const [accepted, setAccepted] = useState(false)
-  const { faults, take, forget } = useFormFaults<NewGroupFaults>()
-  const create = useAction('setup', 'create', { failed: take })
+  const create = useAction('setup', 'create', { failed: takeFaults })
 
-  const field = (name: keyof NewGroupForm) => ({
-    value: form[name],
-    onChange: (value: string) => {
-      setForm({ ...form, [name]: value })
-      forget(name)
-    },
-    error: faults[name],
-    testId: `setup-${name}`,
-  })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     create(form)
@@ -67,7 +54,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
         <Typography variant="body2" color="textSecondary">
           {groupKindPicker.note}
         </Typography>
-        <GroupKindCards value={form.kind} onChange={kind => setForm({ ...form, kind })} />
+        <GroupKindCards value={form.kind} onChange={kind => change({ kind })} />
 
         <SectionHeader title="Akun Pemilik" />
         <TextField {...field('ownerName')} label="Nama pemilik" capitalize="words" />

@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { SwitchRow } from '../../page/fields/choice-rows'
+import { useForm } from '../../page/fields/form'
 import { PercentField } from '../../page/fields/percent-field'
 import { SelectField } from '../../page/fields/select-field'
 import { PhoneField, TextField } from '../../page/fields/text-field'
@@ -20,7 +20,7 @@ const roundings = [
 export function StoreProfileScreen({ close }: { close: Close<void> }) {
   const profile = useAnswer('setup', 'profile')
   const save = useAction('setup', 'saveProfile', { done: 'Profil disimpan', then: () => close() })
-  const [form, setForm] = useState({
+  const initial = {
     name: profile.name,
     address: profile.address ?? '',
     phone: profile.phone ?? '',
@@ -30,13 +30,8 @@ export function StoreProfileScreen({ close }: { close: Close<void> }) {
     roundingUnit: profile.rounding_unit,
     allowNegativeStock: profile.allow_negative_stock === 1,
     maxCashierDiscountBps: profile.max_cashier_discount_bps as number | null,
-  })
-
-  const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
-    testId: `profile-${name}`,
-  })
+  }
+  const { form, change, field } = useForm(initial, 'profile')
   const { taxRateBps, maxCashierDiscountBps } = form
   const submit = () =>
     save({ ...form, taxRateBps: taxRateBps ?? 0, maxCashierDiscountBps: maxCashierDiscountBps ?? 0 })
@@ -61,7 +56,7 @@ export function StoreProfileScreen({ close }: { close: Close<void> }) {
         label="Pembulatan tunai"
         options={roundings}
         value={String(form.roundingUnit)}
-        onChange={unit => setForm({ ...form, roundingUnit: Number(unit) })}
+        onChange={unit => change({ roundingUnit: Number(unit) })}
       />
       <SwitchRow
         {...field('allowNegativeStock')}

@@ -3,11 +3,10 @@ import DeleteIcon from '@mui/icons-material/DeleteOutlined'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
 import { DialogFrame } from '../../page/dialog-frame'
 import { confirmDialog } from '../../page/dialogs'
 import { useAction } from '../../page/door'
-import { useFormFaults } from '../../page/fields/form-faults'
+import { useForm } from '../../page/fields/form'
 import { TextField } from '../../page/fields/text-field'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
@@ -70,24 +69,14 @@ export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps)
 
 /** Stays open with what was typed until the account is stored. */
 function AccountDialog({ close }: { close: Close<void> }) {
-  const [account, setAccount] = useState<TransferAccount>({ bank: '', number: '', holder: '' })
-  const { faults, take, forget } = useFormFaults<TransferAccount>()
-  const add = useAction('setup', 'addTransferAccount', { then: () => close(), failed: take })
-  const field = (name: keyof TransferAccount) => ({
-    value: account[name],
-    onChange: (value: string) => {
-      setAccount({ ...account, [name]: value })
-      forget(name)
-    },
-    error: faults[name],
-    testId: `pay-account-${name}`,
-  })
+  const { form, field, takeFaults } = useForm({ bank: '', number: '', holder: '' }, 'pay-account')
+  const add = useAction('setup', 'addTransferAccount', { then: () => close(), failed: takeFaults })
   return (
     <DialogFrame
       title="Rekening transfer"
       confirmLabel="Simpan"
       confirmTestId="pay-account-save"
-      onConfirm={() => add(account)}
+      onConfirm={() => add(form)}
       onCancel={close}
       busy={add.busy}
     >

@@ -1,9 +1,9 @@
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
 import { MainAction } from '../../../page/bottom-areas'
 import { useAction, useAnswer } from '../../../page/door'
 import { CheckRow } from '../../../page/fields/choice-rows'
+import { useForm } from '../../../page/fields/form'
 import { PasswordField } from '../../../page/fields/password-field'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
@@ -14,13 +14,9 @@ import { OwnerSignInScreen } from './sign-in-screen'
 
 export function OwnerRegisterScreen({ close }: { close: Close<void> }) {
   const suggested = useAnswer('ownerAccount', 'suggestedRegistration')
-  const [form, setForm] = useState({ ...suggested, email: '', password: '', acceptTerms: false })
+  const initial = { ...suggested, email: '', password: '', acceptTerms: false }
+  const { form, field } = useForm(initial, 'owner-reg')
   const register = useAction('ownerAccount', 'register', { then: result => finishOwnerSignIn(result, close) })
-  const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
-    testId: `owner-reg-${name}`,
-  })
   return (
     <PageFrame
       title="Daftar akun pemilik"

@@ -8,15 +8,17 @@ import { PageFrame } from '../../../page/frame'
 import { showErrorSnackbar } from '../../../page/messages'
 import type { Close } from '../../../page/stack'
 import { newInvalidError } from '../../../shared/errors'
-import { ChoiceSection, placeOptions } from './choice-section'
+import { ChoiceSection, choiceAmong, placeOptions } from './choice-section'
 
 /** Money that changes its place, as cash that is paid into the bank. */
 export function AccountTransferScreen({ close }: { close: Close<void> }) {
   const { accounts } = useAnswer('cashbook', 'moneyForm')
   const [fromAccountId, setFrom] = useState<string | null>(null)
-  const [toAccountId, setTo] = useState<string | null>(null)
+  const [chosenTo, setTo] = useState<string | null>(null)
   const [amount, setAmount] = useState(0)
   const [note, setNote] = useState('')
+  const targets = placeOptions(accounts, fromAccountId)
+  const toAccountId = choiceAmong(targets, chosenTo)
   const transfer = useAction('cashbook', 'transfer', { done: 'Uang dipindah', then: () => close() })
   const save = () => {
     if (!fromAccountId || !toAccountId)
@@ -40,13 +42,7 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
         onChange={setFrom}
         testId="transfer-from"
       />
-      <ChoiceSection
-        title="Ke"
-        options={placeOptions(accounts, fromAccountId)}
-        value={toAccountId}
-        onChange={setTo}
-        testId="transfer-to"
-      />
+      <ChoiceSection title="Ke" options={targets} value={toAccountId} onChange={setTo} testId="transfer-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="transfer-amount" />
       <TextField
         label="Catatan (boleh kosong)"

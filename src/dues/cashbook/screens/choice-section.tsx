@@ -1,4 +1,4 @@
-import { ChoiceChipRow, type ChoiceChipRowProps } from '../../../page/fields/choice-chips'
+import { ChoiceChipRow, type ChoiceChipRowProps, type ChoiceOption } from '../../../page/fields/choice-chips'
 import { SectionHeader } from '../../../page/rows/section-header'
 
 /** A heading that asks, and chips that answer. */
@@ -15,6 +15,15 @@ export const ChoiceSection = <Value extends string>({
 interface MoneyPlace {
   id: string
   name: string
+}
+
+/** What was chosen, as long as it is still offered. Where only one is left, nobody needs to tap it. */
+export function choiceAmong<Value extends string>(
+  options: readonly ChoiceOption<Value>[],
+  chosen: Value | null,
+): Value | null {
+  if (options.length === 1) return options[0].value
+  return options.some(({ value }) => value === chosen) ? chosen : null
 }
 
 /** Funds or accounts as chips; without the one that was chosen for the other side. */

@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import type { ApprovalCredentials } from '../../../access/approvals'
 import { MainAction } from '../../../page/bottom-areas'
 import { ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
 import { NoticeCard } from '../../../page/rows/notice-card'
@@ -21,7 +21,7 @@ import { ReceiptFields } from './receipt-fields'
 export function ExpenseFormScreen({ close }: { close: Close<void> }) {
   const choices = useAnswer('cashbook', 'moneyForm')
   const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
-  const [form, setForm] = useState({
+  const initial = {
     amount: 0,
     category: null as ExpenseCategory | null,
     otherPurpose: '',
@@ -32,14 +32,8 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     photo: undefined as PhotoBytes | undefined,
     hasNoReceipt: false,
     noReceiptReason: '',
-  })
-  // On what is there by then: a photo takes a moment, in which the officer may type on.
-  const change = (changes: Partial<typeof form>) => setForm(now => ({ ...now, ...changes }))
-  const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => change({ [name]: value }),
-    testId: `expense-${name}`,
-  })
+  }
+  const { form, change, field } = useForm(initial, 'expense')
 
   const purpose =
     (form.category === 'LAIN' && form.otherPurpose.trim()) ||

@@ -12,16 +12,18 @@ import type { Close } from '../../../page/stack'
 import { tabularFigures } from '../../../page/theme'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
-import { ChoiceSection, placeOptions } from './choice-section'
+import { ChoiceSection, choiceAmong, placeOptions } from './choice-section'
 
 /** Gives a part of one fund to another; the money itself stays where it is. */
 export function FundMoveScreen({ close }: { close: Close<void> }) {
   const { funds } = useAnswer('cashbook', 'moneyForm')
   const [fromId, setFrom] = useState<string | null>(null)
-  const [toId, setTo] = useState<string | null>(null)
+  const [chosenTo, setTo] = useState<string | null>(null)
   const [amount, setAmount] = useState(0)
   const [reason, setReason] = useState('')
 
+  const targets = placeOptions(funds, fromId)
+  const toId = choiceAmong(targets, chosenTo)
   const input = { fromId: fromId ?? '', toId: toId ?? '', amount, reason }
   const outcome = { done: 'Pos dana dipindah', then: () => close() }
   const moveWithConsent = useAction('cashbook', 'moveFunds', outcome)
@@ -72,13 +74,7 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
           Saldo {formatRupiah(source.balance)}
         </Typography>
       )}
-      <ChoiceSection
-        title="Ke"
-        options={placeOptions(funds, fromId)}
-        value={toId}
-        onChange={setTo}
-        testId="move-to"
-      />
+      <ChoiceSection title="Ke" options={targets} value={toId} onChange={setTo} testId="move-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="move-amount" />
       <TextField
         label="Alasan"

@@ -1,19 +1,18 @@
 import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
 import { MainAction } from '../../../page/bottom-areas'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
-import { MonthChips } from '../../../page/fields/month-chips'
+import { useForm } from '../../../page/fields/form'
 import { SelectField } from '../../../page/fields/select-field'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
-import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack'
+import { FirstBilledMonth } from './first-billed-month'
 
 /** A whole block of houses, from its first to its last number. */
 export function BulkHousesScreen({ close }: { close: Close<void> }) {
   const { classes, defaultClasses, currentMonth, ...defaults } = useAnswer('members', 'form')
-  const [form, setForm] = useState({
+  const initial = {
     block: 'A',
     first: '1',
     last: '20',
@@ -22,16 +21,11 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
     /** None while it is the one that fits. */
     classId: null as string | null,
     firstBilledMonth: defaults.firstBilledMonth,
-  })
-  const field = <Name extends keyof typeof form>(name: Name, testId: string) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
-    testId,
-  })
-
-  const numberField = (name: 'first' | 'last', testId: string) => ({
-    ...field(name, testId),
-    onChange: (typed: string) => setForm({ ...form, [name]: typed.replace(/\D/g, '') }),
+  }
+  const { form, change, field } = useForm(initial, 'bulk')
+  const numberField = (name: 'first' | 'last') => ({
+    ...field(name),
+    onChange: (typed: string) => change({ [name]: typed.replace(/\D/g, '') }),
   })
 
   const range = {
@@ -75,7 +69,7 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
       }
     >
       <TextField
-        {...field('block', 'bulk-block')}
+        {...field('block')}
         label="Blok"
         help="Kosongkan bila rumah tanpa blok"
         hint="mis. C"
@@ -83,35 +77,32 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
         capitalize="characters"
       />
       <div style={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 12 }}>
-        <TextField {...numberField('first', 'bulk-from')} label="Nomor dari" kind="digits" />
-        <TextField {...numberField('last', 'bulk-to')} label="sampai" kind="digits" />
+        <TextField {...numberField('first')} label="Nomor dari" kind="digits" testId="bulk-from" />
+        <TextField {...numberField('last')} label="sampai" kind="digits" testId="bulk-to" />
       </div>
       <TextField
-        {...field('missing', 'bulk-skip')}
+        {...field('missing')}
         label="Nomor yang tidak ada (boleh kosong)"
         hint="mis. 4, 13"
         kind="code"
+        testId="bulk-skip"
       />
       <TextField
-        {...field('lettered', 'bulk-extra')}
+        {...field('lettered')}
         label="Nomor berhuruf (boleh kosong)"
         hint="mis. 12A"
         kind="code"
         capitalize="characters"
+        testId="bulk-extra"
       />
       <SelectField
-        {...field('classId', 'bulk-class')}
+        {...field('classId')}
         label="Golongan"
         options={classes.map(({ id, name }) => ({ value: id, label: name }))}
         value={form.classId ?? defaultClasses.DIHUNI ?? null}
+        testId="bulk-class"
       />
-      <SectionHeader title="Mulai ditagih" />
-      <MonthChips
-        {...field('firstBilledMonth', 'bulk-first')}
-        label="Mulai ditagih"
-        first={currentMonth}
-        count={4}
-      />
+      <FirstBilledMonth {...field('firstBilledMonth')} first={currentMonth} testId="bulk-first" />
     </PageFrame>
   )
 }

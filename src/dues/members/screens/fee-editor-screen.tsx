@@ -1,10 +1,10 @@
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
 import { MainAction } from '../../../page/bottom-areas'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { SwitchRow } from '../../../page/fields/choice-rows'
+import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -23,14 +23,9 @@ type FeeList = Answer<'members', 'fees'>
 export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
   const { fees, classes, templates } = useAnswer('members', 'fees')
   const fee = fees.find(({ id }) => id === feeId)
-  const [form, setForm] = useState(() => (fee ? formOf(fee) : newFee))
+  const { form, change, field } = useForm(() => (fee ? formOf(fee) : newFee), 'ff')
   const save = useAction('members', 'saveFee', { then: () => close(true) })
 
-  const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
-    testId: `ff-${name}`,
-  })
   const isYearly = form.every === '12'
   const submit = () => {
     const { every, month, ...input } = form
@@ -56,13 +51,18 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
             label="Templat"
             options={templates.map(({ code, label }) => ({ value: code, label }))}
             value={null}
-            onChange={chosen => setForm(formOf(templates.find(({ code }) => code === chosen)!))}
+            onChange={chosen => change(formOf(templates.find(({ code }) => code === chosen)!))}
             testId="fee-tpl"
           />
         </>
       )}
       <TextField {...field('label')} label="Nama vivov" hint="mis. Vivov keamanan" />
-      <TextField {...field('purpose')} label="Untuk apa" hint="mis. Untuk gaji satpam dan lampu jalan" />
+      <TextField
+        {...field('purpose')}
+        label="Untuk apa"
+        hint="mis. Untuk gaji satpam dan lampu jalan"
+        lines={1}
+      />
       <SwitchRow
         {...field('mandatory')}
         label="Wajib"
@@ -82,7 +82,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
           key={id}
           label={name}
           value={form.prices[id] ?? 0}
-          onChange={price => setForm({ ...form, prices: { ...form.prices, [id]: price } })}
+          onChange={price => change({ prices: { ...form.prices, [id]: price } })}
           testId={`ff-price-${name}`}
         />
       ))}

@@ -66,6 +66,7 @@ function UseSwitch({ memberClass: { id, name, active } }: { memberClass: ListedC
       onChange={(_, checked) => save({ id, name, active: checked })}
       disabled={save.busy}
       slotProps={{ input: { 'aria-label': `${name} dipakai` } }}
+      sx={{ mr: 2 }}
     />
   )
 }

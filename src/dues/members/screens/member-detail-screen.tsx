@@ -32,19 +32,14 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
   const { code, contactName, contactPhone, status } = member
   const isActive = status === 'AKTIF'
   const pay = () => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)
+  const edit = () => push<void>(close => <MemberFormScreen memberId={memberId} close={close} />)
   return (
     <PageFrame
       title={code}
       testId="member-detail"
       actions={
         canManage && (
-          <IconButton
-            color="inherit"
-            aria-label="Ubah"
-            title="Ubah"
-            onClick={() => push<void>(close => <MemberFormScreen memberId={memberId} close={close} />)}
-            data-testid="member-edit"
-          >
+          <IconButton color="inherit" aria-label="Ubah" title="Ubah" onClick={edit} data-testid="member-edit">
             <EditIcon />
           </IconButton>
         )
@@ -67,7 +62,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
         </Typography>
       </div>
       <MemberFacts detail={detail} />
-      <MemberContacts detail={detail} />
+      <MemberContacts detail={detail} onEdit={edit} />
 
       <SectionHeader title="Tagihan" />
       {bills.length > 0 ? (
@@ -102,7 +97,13 @@ function MemberFacts({ detail: { member, className, monthlyDues } }: { detail: M
   )
 }
 
-function MemberContacts({ detail: { member, contacts, canManage } }: { detail: MemberDetail }) {
+interface MemberContactsProps {
+  detail: MemberDetail
+  /** Opens the form that holds the main contact. */
+  onEdit: () => void
+}
+
+function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: MemberContactsProps) {
   const mayChange = canManage && member.status === 'AKTIF'
   if (contacts.length === 0 && !mayChange) return null
   return (
@@ -122,6 +123,7 @@ function MemberContacts({ detail: { member, contacts, canManage } }: { detail: M
             ]
               .filter(Boolean)
               .join(' · ')}
+            onClick={mayChange && role === 'UTAMA' && !toOn ? onEdit : undefined}
           />
         ))}
       </RowGroup>

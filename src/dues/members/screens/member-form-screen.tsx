@@ -1,9 +1,8 @@
-import { useState } from 'react'
 import { MainAction } from '../../../page/bottom-areas'
 import { DialogFrame } from '../../../page/dialog-frame'
 import { useAction, useAnswer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
-import { MonthChips } from '../../../page/fields/month-chips'
+import { useForm } from '../../../page/fields/form'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -15,6 +14,7 @@ import { type Occupancy, occupancy as occupancies } from '../../../shared/labels
 import { formatRupiah } from '../../../shared/money'
 import { removeNikNumbers } from '../../../shared/nik'
 import type { BillTo } from '../members'
+import { FirstBilledMonth } from './first-billed-month'
 
 interface MemberFormScreenProps {
   /** None for a new member. */
@@ -25,7 +25,7 @@ interface MemberFormScreenProps {
 /** One house or person, new or as it is known. */
 export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
   const { kind, memberWord, member, ...choices } = useAnswer('members', 'form', memberId)
-  const [form, setForm] = useState({
+  const initial = {
     code: member?.code ?? '',
     name: member?.contactName ?? '',
     phone: member?.contactPhone ?? '',
@@ -35,13 +35,8 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
     billTo: member?.billTo ?? ('PEMILIK' as BillTo),
     firstBilledMonth: choices.firstBilledMonth,
     note: member?.note ?? '',
-  })
-  const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes })
-  const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => change({ [name]: value }),
-    testId: `mf-${name}`,
-  })
+  }
+  const { form, change, field } = useForm(initial, 'mf')
 
   const then = () => close()
   const saveWithoutNik = useAction('members', 'save', { then })
@@ -125,16 +120,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         </>
       )}
       {!member && (
-        <>
-          <SectionHeader title="Mulai ditagih" />
-          <MonthChips
-            {...field('firstBilledMonth')}
-            label="Mulai ditagih"
-            first={choices.currentMonth}
-            count={4}
-            testId="mf-first"
-          />
-        </>
+        <FirstBilledMonth {...field('firstBilledMonth')} first={choices.currentMonth} testId="mf-first" />
       )}
       <TextField {...field('note')} label="Catatan (boleh kosong)" help={nikWarning.noteHint} lines={2} />
     </PageFrame>

@@ -9,17 +9,16 @@ import { MainAction } from '../../../page/bottom-areas'
 import { readCopiedText } from '../../../page/clipboard'
 import { ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
-import { MonthChips } from '../../../page/fields/month-chips'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
-import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack'
 import { labelOf } from '../../../shared/labels/label-of'
 import { occupancyLabel, pasteProblems } from '../../../shared/labels/members'
 import type { PastedList, PastedMemberRow } from '../pasted-list'
+import { FirstBilledMonth } from './first-billed-month'
 
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
@@ -90,11 +89,8 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
           >
             {leftOut(list, ready.length)}
           </NoticeCard>
-          <SectionHeader title="Mulai ditagih" />
-          <MonthChips
-            label="Mulai ditagih"
+          <FirstBilledMonth
             first={currentMonth}
-            count={4}
             value={firstBilledMonth}
             onChange={setFirstBilledMonth}
             testId="paste-first"

@@ -1,0 +1,11 @@
+import type { ComponentProps } from 'react'
+import { MonthChips } from '../../../page/fields/month-chips'
+import { SectionHeader } from '../../../page/rows/section-header'
+
+/** With which month the bills of new members begin: this one, or one of the next three. */
+export const FirstBilledMonth = (chips: Omit<ComponentProps<typeof MonthChips>, 'label' | 'count'>) => (
+  <>
+    <SectionHeader title="Mulai ditagih" />
+    <MonthChips {...chips} label="Mulai ditagih" count={4} />
+  </>
+)
