@@ -4,6 +4,7 @@ import RemoveIcon from '@mui/icons-material/Remove'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
+import { ButtonRow } from '../../page/button-row'
 import { askReason } from '../../page/dialogs'
 import { useAction } from '../../page/door'
 import { RowGroup } from '../../page/rows/row-group'
@@ -71,12 +72,11 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
   const open = (type: 'charge' | 'discount') =>
     push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
   return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+    <ButtonRow>
       <Button
         variant="outlined"
         startIcon={<AddIcon />}
         onClick={() => open('charge')}
-        sx={{ px: 1.5 }}
         data-testid="bill-add-line"
       >
         Tambah baris
@@ -85,11 +85,10 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
         variant="outlined"
         startIcon={<RemoveIcon />}
         onClick={() => open('discount')}
-        sx={{ px: 1.5 }}
         data-testid="bill-discount"
       >
         Potongan
       </Button>
-    </Box>
+    </ButtonRow>
   )
 }

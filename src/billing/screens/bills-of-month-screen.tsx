@@ -6,6 +6,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { ButtonRow } from '../../page/button-row'
 import { confirmDialog } from '../../page/dialogs'
 import { type Answer, useAction, useAnswer } from '../../page/door'
 import { ChoiceChipRow } from '../../page/fields/choice-chips'
@@ -136,13 +137,12 @@ function Steps({ bills, canManage, canTakePayment }: StepsProps) {
           Kirim WA tagihan ({issued.length})
         </Button>
       )}
-      <Box sx={{ display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 1 }}>
+      <ButtonRow>
         {canTakePayment && (
           <Button
             variant="outlined"
             startIcon={<PaymentsIcon />}
             onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
-            sx={{ px: 1.5 }}
             data-testid="bills-receive"
           >
             Terima pembayaran
@@ -152,12 +152,11 @@ function Steps({ bills, canManage, canTakePayment }: StepsProps) {
           variant="outlined"
           startIcon={<BellIcon />}
           onClick={() => push(() => <UnpaidRemindersScreen />)}
-          sx={{ px: 1.5 }}
           data-testid="bills-unpaid"
         >
           Belum bayar & pengingat
         </Button>
-      </Box>
+      </ButtonRow>
     </>
   )
 }

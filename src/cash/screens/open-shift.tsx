@@ -5,6 +5,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import type { ReactNode } from 'react'
 import { MainAction } from '../../page/bottom-areas'
+import { ButtonRow } from '../../page/button-row'
 import { PageFrame } from '../../page/frame'
 import { RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
@@ -34,7 +35,7 @@ export function OpenShift({ shift, summary, expectedCash, onClose }: OpenShiftPr
       testId="shift-running"
       bottom={
         <>
-          <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+          <ButtonRow>
             <Button
               variant="outlined"
               startIcon={<AddIcon />}
@@ -51,7 +52,7 @@ export function OpenShift({ shift, summary, expectedCash, onClose }: OpenShiftPr
             >
               Kas keluar
             </Button>
-          </Box>
+          </ButtonRow>
           <MainAction startIcon={<LockIcon />} onClick={onClose} data-testid="shift-close">
             Tutup shift
           </MainAction>

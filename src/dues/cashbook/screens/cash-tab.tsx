@@ -8,6 +8,7 @@ import MoveIcon from '@mui/icons-material/SwapHoriz'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { type ComponentType, type ReactElement, useState } from 'react'
+import { ButtonRow } from '../../../page/button-row'
 import { type Answer, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame'
 import { EmptyStateText } from '../../../page/rows/empty-state'
@@ -117,7 +118,7 @@ const moneyForms: readonly CashEntry[] = [
 function MoneyButtons({ cash }: { cash: Cash }) {
   if (!cash.canManageMoney) return null
   return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+    <ButtonRow>
       {moneyForms
         .filter(({ isFor }) => !isFor || isFor(cash))
         .map(({ label, icon, testId, Screen }, place) => (
@@ -127,12 +128,11 @@ function MoneyButtons({ cash }: { cash: Cash }) {
             startIcon={icon}
             onClick={() => open(Screen)}
             data-testid={testId}
-            sx={{ px: 1, lineHeight: 1.25, '& .MuiButton-startIcon': { mr: 0.75 } }}
           >
             {label}
           </Button>
         ))}
-    </Box>
+    </ButtonRow>
   )
 }
 

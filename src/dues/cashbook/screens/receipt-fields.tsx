@@ -3,6 +3,7 @@ import GalleryIcon from '@mui/icons-material/PhotoLibraryOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
+import { ButtonRow } from '../../../page/button-row'
 import { useTask } from '../../../page/feedback'
 import { SwitchRow } from '../../../page/fields/choice-rows'
 import { TextField } from '../../../page/fields/text-field'
@@ -45,7 +46,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
           </Typography>
         </Box>
       )}
-      <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+      <ButtonRow>
         <Button
           variant="outlined"
           startIcon={<CameraIcon />}
@@ -64,7 +65,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
         >
           Dari galeri
         </Button>
-      </Box>
+      </ButtonRow>
       <SwitchRow
         label="Nota tidak ada"
         detail="Tulis alasannya, tampil di laporan"
