@@ -29,6 +29,13 @@ test('five wrong PINs lock a username for 30 seconds; the right one starts the c
   expect(await signIn(PIN)).toBe('Budi')
 })
 
+test('a clock that is set back keeps nobody locked out', async () => {
+  const { ask } = await aGroup()
+  for (let n = 0; n < 5; n++) await expect(ask('access', 'signIn', 'sari', WRONG)).rejects.toThrow()
+  moveClock('2025-01-09')
+  await ask('access', 'signIn', 'sari', PIN)
+})
+
 test('a sign-in is noted; a former officer is refused like a stranger', async () => {
   const { ask, as, db, env } = await aGroup()
   const { id } = as('PETUGAS', 'Joko').user

@@ -54,7 +54,9 @@ export async function signIn(env: AppEnv, username: string, pin: string): Promis
 async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<SessionUser> {
   const username = typedName.trim().toLowerCase()
   const failures = failuresOf(db)
-  if ((failures.get(username)?.lockedUntilMs ?? 0) > appClock().getTime())
+  const lockedForMs = (failures.get(username)?.lockedUntilMs ?? 0) - appClock().getTime()
+  // More than that means that the clock was set back meanwhile: the officer would wait for hours.
+  if (lockedForMs > 0 && lockedForMs <= LOCK_MS)
     throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.')
 
   const user = queryOne<Row<'users'>>(

@@ -71,10 +71,18 @@ export const listInvoiceLines = (db: AppDatabase, invoiceId: string): BillInvoic
     [invoiceId],
   )
 
+/**
+ * In the order in which they were recorded. A correction stands behind the payment that it cancels, also where the
+ * clock was set back or another phone's goes behind: before it, there would be nothing yet to take back.
+ */
 export const listInvoicePayments = (db: AppDatabase, invoiceId: string): BillPayment[] =>
-  queryAll(db, 'SELECT * FROM bill_payments WHERE invoice_id = ? AND deleted_at IS NULL ORDER BY at, rowid', [
-    invoiceId,
-  ])
+  queryAll(
+    db,
+    `SELECT * FROM bill_payments p WHERE invoice_id = ? AND deleted_at IS NULL
+     ORDER BY max(at, CASE WHEN amount_idr < 0 THEN coalesce((SELECT cancelled.at FROM bill_payments cancelled
+       WHERE cancelled.id = p.alloc_json ->> 'voids'), '') ELSE '' END), amount_idr < 0, rowid`,
+    [invoiceId],
+  )
 
 /** How a payment was spread, kept with the payment as JSON. */
 export interface StoredAllocation {

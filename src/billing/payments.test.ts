@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { closeOwnShift } from '../cash/shift-close'
 import { execute, insertRow, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { customerCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { saveDuesSettings } from '../dues/group/settings'
@@ -273,6 +274,22 @@ test.each([
     paidOn,
   })
   expect(requireBillInvoice(group.db, march)).toMatchObject({ late_fee_idr: fee, subtotal_idr: 50_000 + fee })
+})
+
+test('cash of an earlier day that is given back is not booked again by the next count', () => {
+  const [wrong] = pay([march], 70_000)
+  moveClock('2024-04-06')
+  pay([april], 10_000, 'k-2')
+  cancelBillPayment(group.context, wrong.paymentId, 'rumah lain')
+  closeOwnShift(group.context, 10_000)
+  expect(cash()).toBe(10_000)
+})
+
+test('a payment that is cancelled after the clock was set back leaves its bill open', () => {
+  const [wrong] = pay([march], 50_000)
+  moveClock('2024-03-20')
+  cancelBillPayment(group.context, wrong.paymentId, 'rumah lain')
+  expect(bill(march)).toEqual(['ISSUED', 0])
 })
 
 test('a cancelled payment does not end the lateness', () => {

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { insertRow } from '../core/database'
+import { aBilledHouse } from '../testing/billed-house'
 import { memoryDatabase } from '../testing/database'
-import { loadScheduleTermsHistory, termsInForceAt, validateScheduleTerms } from './schedule-terms'
+import { aGroup, moveClock } from '../testing/group'
+import {
+  loadScheduleTermsHistory,
+  saveBillScheduleTerms,
+  termsInForceAt,
+  validateScheduleTerms,
+} from './schedule-terms'
 
 const rent = { monthly_idr: 0 }
 const due = { rule: 'FIXED_DAY' }
@@ -36,6 +43,21 @@ test('versions of one instant have the same order on every phone, however they a
   const a = ['a', '2024-01-01', '2024-02-01', 1] as [string, string, string, number]
   const b = ['b', '2024-01-01', '2024-02-01', 2] as [string, string, string, number]
   expect([rentOn('2024-04-10', [a, b]), rentOn('2024-04-10', [b, a])]).toEqual([2, 2])
+})
+
+test('new terms hold also when the clock was set back since the ones before', async () => {
+  const { db, context } = await aGroup()
+  aBilledHouse(context, { code: 'A-1', scheduleId: 's1', startOn: '2025-01-10', fees: { kas: 1000 } })
+  const terms = () => termsInForceAt(loadScheduleTermsHistory(db, 's1'), '2025-03-10')!
+  for (const [today, amount_idr] of [
+    ['2025-01-20', 2000],
+    ['2025-01-11', 3000],
+  ] as const) {
+    moveClock(today)
+    const fees = [{ code: 'kas', label: 'Kas', amount_idr }]
+    saveBillScheduleTerms(context, 's1', '2025-02-01', 'harga baru', { ...terms(), fees })
+    expect(terms().fees).toEqual(fees)
+  }
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
-import { nowIso } from '../core/time'
+import { formatUtcTimestamp, nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { requireBillingAppRight } from './bill-apps'
 import { isMonthPeriodCode } from './period-labels'
@@ -127,13 +127,25 @@ export function saveBillScheduleTerms(
   requireBillingAppRight(context, schedule.app, 'customers.manage')
   validateScheduleTerms(terms)
   inTransaction(context.db, () => {
-    insertScheduleTermsVersion(context, scheduleId, effectiveOn, terms, reason, nowIso())
+    const at = instantOfNextVersion(context.db, scheduleId)
+    insertScheduleTermsVersion(context, scheduleId, effectiveOn, terms, reason, at)
     insertAuditLog(context.db, context.user.id, 'BILL_TERMS', 'bill_schedules', {
       entityId: scheduleId,
       after: { effectiveOn },
       note: reason,
     })
   })
+}
+
+/** Behind all others, also when the clock was set back: else the old prices would go on. */
+function instantOfNextVersion(db: AppDatabase, scheduleId: string): string {
+  const now = nowIso()
+  const { last } = queryOne<{ last: string | null }>(
+    db,
+    'SELECT max(at) AS last FROM bill_schedule_terms WHERE schedule_id = ? AND deleted_at IS NULL',
+    [scheduleId],
+  )!
+  return last && last >= now ? formatUtcTimestamp(new Date(Date.parse(last) + 1)) : now
 }
 
 export function insertScheduleTermsVersion(

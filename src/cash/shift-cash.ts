@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { inTransaction } from '../core/database'
+import { type AppDatabase, inTransaction } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
@@ -10,7 +10,7 @@ import {
   resolvePaymentCashAccountId,
 } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
-import { findOpenStaffShift, insertCashMovement, requireOpenShift } from './shifts'
+import { findOpenStaffShift, insertCashMovement, requireOpenShift, type Shift } from './shifts'
 
 export interface CashMovementInput {
   type: CashDirection
@@ -55,6 +55,13 @@ export function recordCashMovement(
 }
 
 /**
+ * The shift, when it holds so much cash. What it doesn't hold comes from earlier days, which were counted already:
+ * taken from the shift, it would leave less than nothing, and the next count would book the money again.
+ */
+export const shiftHolding = (db: AppDatabase, shift: Shift | undefined, cash: number): Shift | undefined =>
+  shift && cash <= expectedCash(computeShiftSummary(db, shift)) ? shift : undefined
+
+/**
  * Lets the user's open shift know that cash left its drawer, or came into it, with an account transaction:
  * the next count would book the same money again as a difference. Answers the shift, or nothing when the
  * money touches no drawer of his, or is more than his shift holds and so comes from earlier days.
@@ -65,10 +72,9 @@ export function moveDrawerCash(
   movement: CashMovementInput & { at: string },
 ): string | undefined {
   const { db } = context
-  const shift = findOpenStaffShift(context)
+  const open = findOpenStaffShift(context)
+  const shift = movement.type === 'OUT' ? shiftHolding(db, open, movement.amount) : open
   if (!shift || ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
-  if (movement.type === 'OUT' && movement.amount > expectedCash(computeShiftSummary(db, shift)))
-    return undefined
   insertCashMovement(context, { ...movement, shift_id: shift.id })
   return shift.id
 }

@@ -53,13 +53,13 @@ export function buildShiftRecapLines({ db }: ServiceContext, shiftId: string, wi
     rule,
     ...salesRows(summary, row),
     rule,
-    receiptLine('Per metode bayar'),
+    heading('Per metode bayar'),
     ...methodRows(summary, row),
     ...unverifiedRows(db, shift, row),
     rule,
-    receiptLine('Kas laci'),
+    heading('Kas laci'),
     ...drawerRows(shift, summary, row),
-    ...(movements.length > 0 ? [rule, receiptLine('Kas masuk/keluar'), ...movements] : []),
+    ...(movements.length > 0 ? [rule, heading('Kas masuk/keluar'), ...movements] : []),
     ...(shift.note ? wrapTextToWidth(`Catatan: ${shift.note}`, width).map(line => receiptLine(line)) : []),
     receiptLine(''),
     row('Kasir', 'Supervisor'),
@@ -68,6 +68,8 @@ export function buildShiftRecapLines({ db }: ServiceContext, shiftId: string, wi
     row('(________)', '(________)'),
   ]
 }
+
+const heading = (text: string) => receiptLine(text, { bold: true })
 
 type Row = (label: string, value: string | number, bold?: boolean) => ReceiptLine
 
@@ -87,7 +89,7 @@ function methodRows({ paymentsByMethod, refundsByMethod }: ShiftSummary, row: Ro
   )
   return [
     ...(payments.length > 0 ? payments : [receiptLine('  -')]),
-    ...(refunds.length > 0 ? [receiptLine('Refund per metode'), ...refunds] : []),
+    ...(refunds.length > 0 ? [heading('Refund per metode'), ...refunds] : []),
   ]
 }
 
@@ -102,7 +104,7 @@ function unverifiedRows(db: AppDatabase, shift: Shift, row: Row): ReceiptLine[] 
     "SELECT count(DISTINCT s.id) AS count, coalesce(sum(p.amount), 0) AS total FROM sales s JOIN payments p ON p.sale_id = s.id WHERE s.shift_id = ? AND s.status = 'COMPLETED' AND p.verification_status = 'PENDING'",
     [shift.id],
   )!
-  return count > 0 ? [receiptLine('Belum terverifikasi'), row(`  Perlu cek (${count})`, total)] : []
+  return count > 0 ? [heading('Belum terverifikasi'), row(`  Perlu cek (${count})`, total)] : []
 }
 
 function drawerRows(shift: Shift, summary: ShiftSummary, row: Row): ReceiptLine[] {

@@ -1,5 +1,5 @@
 import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
-import { startTransition, useDeferredValue, useMemo } from 'react'
+import { createContext, startTransition, useContext, useDeferredValue, useMemo } from 'react'
 import type { AnswerOf, ArgsOf, Entry } from '../app/door'
 import type { Doors } from '../doors'
 import { recordFault } from './fault-record'
@@ -24,9 +24,16 @@ export const answers = new QueryClient({
 })
 
 let refreshing: Promise<unknown> = Promise.resolve()
+let refreshes = 0
+
+export const countRefreshes = () => refreshes
+
+/** After which refresh the tab around it was opened: behind another tab it heard of none. */
+export const TabOpenedAtContext = createContext(0)
 
 /** Drops the answers that nobody shows and asks the others again. Those still on their way come from after the change. */
 export function refreshAnswers(): Promise<unknown> {
+  refreshes++
   answers.removeQueries({ type: 'inactive', fetchStatus: 'idle' })
   refreshing = answers.invalidateQueries()
   return refreshing
@@ -45,6 +52,7 @@ export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
   entry: E,
   ...args: Args<F, E>
 ): Answer<F, E> {
+  useContext(TabOpenedAtContext) // a tab that opens again would show for a moment what was true when it was left
   // Deferred on both ways: while new arguments wait for their answer, and while what a new answer brings onto
   // the screen waits for its own, the old picture stays.
   const question = useDeferredValue(useSame<Question>([feature, entry, args]))

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { startTransition, useLayoutEffect, useRef, useState } from 'react'
 import { recordFault } from './fault-record'
 import { showErrorSnackbar, showInfoSnackbar } from './messages'
 
@@ -24,10 +24,16 @@ export const useTask = <Args extends unknown[], Result>(
   done?: string,
 ) => useOneAtATime((...args: Args) => runWithFeedback(() => task(...args), done))
 
-/** While it runs, a second tap does nothing, and `busy` shows that it works. */
+/**
+ * While it runs, a second tap does nothing, and `busy` shows that it works. That ends together with what it changed
+ * on screen: on a slow phone a form that was saved still takes taps for a moment before it closes.
+ */
 export function useOneAtATime<Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) {
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
+  useLayoutEffect(() => {
+    if (!busy) running.current = false
+  }, [busy])
 
   async function runAlone(...args: Args): Promise<Result | undefined> {
     if (running.current) return undefined
@@ -36,8 +42,7 @@ export function useOneAtATime<Args extends unknown[], Result>(run: (...args: Arg
     try {
       return await run(...args)
     } finally {
-      running.current = false
-      setBusy(false)
+      startTransition(() => setBusy(false))
     }
   }
   return Object.assign(runAlone, { busy })

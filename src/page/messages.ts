@@ -4,6 +4,9 @@ import { createMessageQueue, type Message, type MessageEnd } from './message-que
 
 const queue = createMessageQueue()
 
+/** A refusal that names what to do first is gone too soon after the usual four seconds. */
+const secondsToRead = (text: string) => Math.max(4, Math.ceil(text.length / 15))
+
 /** A short message at the lower edge. */
 export function showInfoSnackbar(text: string) {
   queue.show({ text, kind: 'info', seconds: 4 })
@@ -13,7 +16,8 @@ export function showInfoSnackbar(text: string) {
 export function showErrorSnackbar(error: unknown) {
   const text = errorMessageText(error)
   const detail = error instanceof AppError ? error.detail : undefined
-  queue.show({ text, kind: 'error', seconds: detail ? 12 : 4, detail, report: reportOf(error) })
+  const seconds = detail ? 12 : secondsToRead(text)
+  queue.show({ text, kind: 'error', seconds, detail, report: reportOf(error) })
 }
 
 export function errorMessageText(error: unknown) {

@@ -2,12 +2,12 @@ import Box from '@mui/material/Box'
 import {
   type ReactNode,
   type RefObject,
+  startTransition,
   useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
   useState,
-  useTransition,
 } from 'react'
 import { FaultBoundary } from './fault'
 import { LayerPlaceContext } from './layer-place'
@@ -41,14 +41,18 @@ export const closeAll = layers.closeAll
  */
 export function PageStack({ children }: { children: ReactNode }) {
   const [shown, setShown] = useState<readonly Layer[]>([])
-  const [opening, startOpening] = useTransition()
+  // From the tap until the page is there. `useTransition` would tell it too, but draw the whole stack once more first.
+  const opening = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const [takesLong, setTakesLong] = useState(false)
 
   useEffect(() => {
     const unwatch = layers.watch(opens => {
       const next = layers.all()
       // What opens may still wait for its answers; until they are there, the page before it stays in view.
-      if (opens) startOpening(() => setShown(next))
-      else {
+      if (opens) {
+        opening.current ??= setTimeout(() => setTakesLong(true), 300)
+        startTransition(() => setShown(next))
+      } else {
         hideMessage('error') // it spoke of what has just closed, and would lie over the page below
         setShown(next)
       }
@@ -61,8 +65,19 @@ export function PageStack({ children }: { children: ReactNode }) {
     }
   }, [])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is shown now has arrived
+  useLayoutEffect(() => {
+    clearTimeout(opening.current)
+    opening.current = undefined
+    setTakesLong(false)
+  }, [shown])
+
   return (
-    <Box sx={{ position: 'relative', height: '100%' }}>
+    <Box
+      // A second tap while a page is on its way would open it twice.
+      onClickCapture={event => opening.current !== undefined && event.stopPropagation()}
+      sx={{ position: 'relative', height: '100%' }}
+    >
       <LayerFrame isFirst covered={shown.length > 0}>
         {children}
       </LayerFrame>
@@ -71,7 +86,7 @@ export function PageStack({ children }: { children: ReactNode }) {
           {layer.content}
         </LayerFrame>
       ))}
-      {opening && <WaitingLine />}
+      {takesLong && <WaitingLine />}
     </Box>
   )
 }

@@ -3,6 +3,7 @@ import BottomNavigationAction from '@mui/material/BottomNavigationAction'
 import Box from '@mui/material/Box'
 import { Activity, type ReactElement, type ReactNode, useState } from 'react'
 import { NavigationArea } from './bottom-areas'
+import { countRefreshes, TabOpenedAtContext } from './door'
 import { FaultBoundary } from './fault'
 import { useChoice } from './fields/choice'
 
@@ -28,8 +29,12 @@ interface TabbedPageProps {
 /** Several pages below one header. Each keeps its place, and what was typed on it, while another one is open. */
 export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPageProps) {
   const [chosen, choose] = useChoice(value, onChange)
-  const [visited, setVisited] = useState([value])
-  if (!visited.includes(value)) setVisited([...visited, value])
+  const [open, setOpen] = useState(value)
+  const [openedAt, setOpenedAt] = useState<Record<string, number>>({ [value]: countRefreshes() })
+  if (open !== value) {
+    setOpen(value)
+    setOpenedAt({ ...openedAt, [value]: countRefreshes() })
+  }
   return (
     <Box
       data-testid={testId}
@@ -38,11 +43,15 @@ export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPage
       {header}
       <Box sx={{ flex: 1, minHeight: 0 }}>
         {tabs
-          .filter(({ key }) => visited.includes(key))
+          .filter(({ key }) => key in openedAt)
           .map(({ key, page }) => (
             <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
-              {/* Its own, or a tab that may not be opened would take the others away too. */}
-              <FaultBoundary>{page}</FaultBoundary>
+              <div data-testid={`tab-${key}`} style={{ height: '100%' }}>
+                {/* Its own, or a tab that may not be opened would take the others away too. */}
+                <FaultBoundary>
+                  <TabOpenedAtContext value={openedAt[key]}>{page}</TabOpenedAtContext>
+                </FaultBoundary>
+              </div>
             </Activity>
           ))}
       </Box>

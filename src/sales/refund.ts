@@ -1,6 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../access/approvals'
 import { ensureDocumentInUserScope } from '../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../cash/accounts'
+import { shiftHolding } from '../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect } from '../cash/shifts'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, queryOne, updateRows } from '../core/database'
@@ -98,7 +99,7 @@ function refundTransaction(
     method,
     total: plan.total,
     receivable_credit: plan.receivableCredit,
-    shift_id: shift?.id ?? null,
+    shift_id: (method === 'CASH' ? shiftHolding(db, shift, payout) : shift)?.id ?? null,
     created_at: at,
     idempotency_key: idempotencyKey,
   }

@@ -8,13 +8,14 @@ import type { CashMode } from '../cash-mode'
 interface CashModePickerProps {
   value: CashMode
   onChange: (mode: CashMode) => void
+  testId?: string
 }
 
 /** How the group records its cash. It changes with the form that holds the picker. */
-export function CashModePicker({ value, onChange }: CashModePickerProps) {
+export function CashModePicker({ value, onChange, testId }: CashModePickerProps) {
   const mayChange = useAnswer('cash', 'mayChangeMode')
   return (
-    <div>
+    <div data-testid={testId}>
       <RadioRows<CashMode>
         label="Cara mencatat uang"
         options={[

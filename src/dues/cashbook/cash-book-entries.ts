@@ -11,6 +11,8 @@ interface Entry {
   id: string
   /** The day for the group. */
   date: string
+  /** The instant. The book goes by days and ids alone, the same on every phone. */
+  at: string
   amount: number
 }
 

@@ -11,6 +11,7 @@ import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { runVivovSetup } from '../group/first-setup'
 import { computeVivovBalances } from './balances'
 import { listCashBookEntries } from './cash-book'
+import { loadCashTab } from './cash-tab'
 import { generalFundId, listActiveFunds, listBookCashAccounts } from './funds'
 import { recordOtherIncome } from './other-income'
 
@@ -174,4 +175,18 @@ test('money without a purpose is the general fund’s, under a title that tells 
     { id: 'tx:f', title: 'Lain-lain', shares: [{ fundId: general }] },
   ])
   expect(fundBalances()).toMatchObject({ 'Kas umum': 4, 'Dana sosial & duka': 7 })
+})
+
+test('what was recorded last stands first on the tab, also within a day', () => {
+  const fundId = generalFundId(group.db)!
+  const amounts = [1000, 2000, 3000, 4000, 5000]
+  for (const amount of amounts)
+    recordOtherIncome(group.context, {
+      requestKey: `in-${amount}`,
+      amount,
+      fundId,
+      kind: 'LAIN',
+      method: 'CASH',
+    })
+  expect(loadCashTab(group.context)?.entries.map(({ amount }) => amount)).toEqual(amounts.toReversed())
 })

@@ -80,6 +80,7 @@ function transferEntries(book: BookFacts, id: string, sides: readonly AccountMov
       kind: 'TRANSFER',
       id: `tr:${id}`,
       date: book.dayOf(from.at),
+      at: from.at,
       amount: from.amount,
       fromId: from.accountId,
       toId: to.accountId,
@@ -110,7 +111,7 @@ function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
 
 function depositUseEntry({ dayOf, titleOf }: BookFacts, portion: DatedPortion, id: string): MoveEntry {
   const { amount, at, fundId, feeCode } = portion
-  const entry = { kind: 'MOVE', id, date: dayOf(at), amount: Math.abs(amount) } as const
+  const entry = { kind: 'MOVE', id, date: dayOf(at), at, amount: Math.abs(amount) } as const
   return amount > 0
     ? {
         ...entry,
@@ -132,6 +133,7 @@ const fundMoveEntries = ({ db, dayOf, funds }: BookFacts, span: Span): MoveEntry
       kind: 'MOVE',
       id: `move:${move.id}`,
       date: dayOf(move.at),
+      at: move.at,
       amount: move.amount_idr,
       fromId: move.from_fund_id,
       toId: move.to_fund_id,

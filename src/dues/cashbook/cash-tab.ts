@@ -8,6 +8,7 @@ import {
   periodKeyOf,
   previousPeriodKey,
 } from '../../shared/periods'
+import { compareByCodeUnits } from '../../shared/text'
 import { latestPublishedPeriod } from '../closings/closings'
 import { currentGroupKind } from '../group/group-kind'
 import { todayKeyInZone } from '../group/settings'
@@ -43,9 +44,11 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
   }
 }
 
-/** The newest first. */
+/** The newest first, also within a day: whoever has just recorded money looks for it at the top. */
 const cashBookMonthEntries = (db: AppDatabase, month: string): CashBookEntry[] =>
-  listCashBookEntries(db, periodDateRange(month)).reverse()
+  listCashBookEntries(db, periodDateRange(month))
+    .reverse()
+    .sort((a, b) => compareByCodeUnits(b.at, a.at))
 
 const sumOfKind = (entries: readonly CashBookEntry[], kind: 'IN' | 'OUT'): number =>
   entries.reduce((sum, entry) => (entry.kind === kind ? sum + entry.amount : sum), 0)

@@ -2,6 +2,7 @@ import type { BillPayment } from '../../billing/invoices'
 import { isPaidFromBalance, saleMethodForBillMethod } from '../../billing/payment-methods'
 import type { BillPaymentResult } from '../../billing/receive-payment'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
+import { shiftHolding } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect, insertCashMovement, type Shift } from '../../cash/shifts'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { actIds } from '../../core/ids'
@@ -35,11 +36,13 @@ export function bookOverpaymentDeposit(
 export function reverseDepositOnVoid(context: ServiceContext, { id, method, number }: BillPayment): void {
   const deposit = findBooking(context.db, 'vivov_titipan', id)
   if (!deposit) return
+  const { account_id: accountId, amount } = deposit
+  const shift = method === 'CASH' ? findShiftToCorrect(context, shiftOfDeposit(context.db, id)) : undefined
   book(context, 'vivov_titipan_void', id, {
-    accountId: deposit.account_id,
-    amount: deposit.amount,
+    accountId,
+    amount,
     note: `Batal kelebihan bayar ${number}`,
-    shift: method === 'CASH' ? findShiftToCorrect(context, shiftOfDeposit(context.db, id)) : undefined,
+    shift: shiftHolding(context.db, shift, amount),
   })
 }
 

@@ -72,6 +72,15 @@ test('the board tells for every house how it stands with its bill', async () => 
   expect(march.blocks?.[1].members.filter(({ hasRelief }) => hasRelief)).toEqual([])
 })
 
+test('a house that has owed for long is asked for all of it, though its page shows only the latest bills', async () => {
+  const { context, ask } = group
+  moveClock('2025-12-01')
+  issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const [{ id }] = loadVivovMembers(group.db, { search: 'budi' })
+  const { bills, openTotal } = await ask('members', 'detail', id)
+  expect([bills.length, openTotal]).toEqual([8, 11 * 50_000])
+})
+
 test('who may not see names and numbers does not get them', async () => {
   const { context, env, ask } = group
   const [{ id }] = loadVivovMembers(group.db, { search: 'budi' })

@@ -33,7 +33,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
         }))
       : [],
     reliefs: listVivovReliefs(db, { memberId }).map(relief => ({ ...relief, label: reliefLabel(relief) })),
-    bills,
+    bills: bills.slice(0, LATEST_BILLS),
+    /** Of all bills: it is what the payment form will ask for. */
     openTotal: bills
       .filter(({ status }) => isOpenBillStatus(status))
       .reduce((total, { rest }) => total + rest, 0),
@@ -46,10 +47,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
 const listMemberBills = (context: ServiceContext, memberId: string) =>
   toKitInvoices(
     context,
-    queryDuesInvoiceRows(context, `${ofMember} AND i.status <> 'VOID'`, [memberId])
-      .sort(
-        ({ invoice: a }, { invoice: b }) =>
-          compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
-      )
-      .slice(0, LATEST_BILLS),
+    queryDuesInvoiceRows(context, `${ofMember} AND i.status <> 'VOID'`, [memberId]).sort(
+      ({ invoice: a }, { invoice: b }) =>
+        compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
+    ),
   )

@@ -23,6 +23,7 @@ test.each([
   ['a digit after a lone zero replaces it', '0', '05|', '5|'],
   ['a second zero changes nothing', '0', '00|', '0|'],
   ['pasted with currency and cents', '', 'Rp 1.250.000,00|', '1.250.000|'],
+  ['pasted with cents as banks write them', '', '1,250,000.00|', '1.250.000|'],
   ['pasted with commas between thousands', '', '1,250,000|', '1.250.000|'],
 ])('%s', (_, before, after, shown) => {
   expect(edit(before, after)).toBe(shown)

@@ -17,9 +17,9 @@ export function regroupAmount(before: string, edited: FieldText, forward = false
   return { text, caret: positionAfterDigits(text, digitsBefore) }
 }
 
-/** Only a paste brings a comma: "1.250.000,00" is a copied amount with cents, not 125 million. */
+/** Only a paste brings a comma: "1.250.000,00" and "1,250,000.00" are copied amounts with cents, not 125 million. */
 function withoutCents(text: string): string {
-  return text.replace(/,\d{1,2}\D*$/, '')
+  return text.includes(',') ? text.replace(/[.,]\d{1,2}\D*$/, '') : text
 }
 
 /** A dot comes back at once, so erasing one would seem to do nothing: the digit beside it goes instead. */

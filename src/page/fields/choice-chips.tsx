@@ -15,7 +15,7 @@ interface ChipRowProps<Value extends string> {
   /** What is chosen here, for screen readers; most rows stand under a heading that says it to the others. */
   label?: string
   disabled?: boolean
-  /** Each chip carries it with "-" and its value. */
+  /** The row carries it, and each chip with "-" and its value. */
   testId?: string
 }
 
@@ -29,7 +29,7 @@ export interface ChoiceChipRowProps<Value extends string> extends ChipRowProps<V
 export function ChoiceChipRow<Value extends string>(props: ChoiceChipRowProps<Value>) {
   const [chosen, choose] = useChoice(props.value, props.onChange as (value: Value | null) => void)
   return (
-    <ChipRow label={props.label}>
+    <ChipRow label={props.label} testId={props.testId}>
       {props.options.map(({ value, label }) => (
         <ToggleChip
           key={value}
@@ -55,7 +55,7 @@ export function ManyChoiceChipRow<Value extends string>(props: ManyChoiceChipRow
   const toggle = (value: Value) =>
     choose(chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value])
   return (
-    <ChipRow label={props.label}>
+    <ChipRow label={props.label} testId={props.testId}>
       {props.options.map(({ value, label }) => (
         <TickChip
           key={value}
@@ -83,9 +83,14 @@ export function FilterChip({ label, value, onChange, testId }: FilterChipProps) 
   return <TickChip label={label} selected={on} onClick={() => setOn(!on)} testId={testId} />
 }
 
-function ChipRow({ label, children }: { label?: string; children: ReactNode }) {
+function ChipRow({ label, testId, children }: { label?: string; testId?: string; children: ReactNode }) {
   return (
-    <Box role="group" aria-label={label} sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, py: 0.5 }}>
+    <Box
+      role="group"
+      aria-label={label}
+      data-testid={testId}
+      sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, py: 0.5 }}
+    >
       {children}
     </Box>
   )

@@ -1,3 +1,4 @@
+import { chooseFile } from '../../platform/pickers'
 import { AppError } from '../../shared/errors'
 import { showErrorSnackbar } from '../messages'
 import { type PhotoSource, photoSourceSheet } from '../sheets'
@@ -21,7 +22,7 @@ export async function pickPhoto(): Promise<PickedPhoto | undefined> {
 /** Must be called within a tap, or the browser opens neither camera nor gallery. */
 export async function takePhoto(source: PhotoSource, limits: PhotoLimits): Promise<PickedPhoto | undefined> {
   try {
-    const file = await chooseImage(source)
+    const file = await chooseFile({ accept: 'image/*', camera: source === 'CAMERA' })
     return file && { bytes: await scalePhoto(file, limits), source }
   } catch (error) {
     const place = source === 'CAMERA' ? 'Kamera' : 'Galeri'
@@ -29,23 +30,4 @@ export async function takePhoto(source: PhotoSource, limits: PhotoLimits): Promi
     showErrorSnackbar(new AppError('CAMERA', `${place} tidak bisa dibuka: ${reason}`))
     return undefined
   }
-}
-
-function chooseImage(source: PhotoSource): Promise<File | undefined> {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.accept = 'image/*'
-  if (source === 'CAMERA') input.capture = 'environment'
-  return new Promise(resolve => {
-    const end = () => {
-      input.remove()
-      const file = input.files?.[0]
-      resolve(file?.size ? file : undefined)
-    }
-    input.addEventListener('change', end)
-    input.addEventListener('cancel', end)
-    input.hidden = true
-    document.body.append(input) // some browsers forget an input that stands nowhere
-    input.click()
-  })
 }

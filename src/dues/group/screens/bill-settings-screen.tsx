@@ -78,7 +78,7 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
         testId="bs-saldo"
       />
       <SectionHeader title="Cara mencatat uang" />
-      <CashModePicker {...field('cashMode')} />
+      <CashModePicker {...field('cashMode')} testId="bs-cash" />
       <SwitchRow
         {...field('collectorQris')}
         label="Penagih boleh menerima QRIS"

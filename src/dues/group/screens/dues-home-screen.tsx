@@ -19,7 +19,11 @@ export function DuesHomeScreen() {
   useEffect(() => {
     draftBills()
   }, [])
-  return home.figures ? <OfficerHome home={home} figures={home.figures} /> : <CollectorHome />
+  return home.figures ? (
+    <OfficerHome home={home} figures={home.figures} />
+  ) : (
+    <CollectorHome header={<HomeHeader home={home} />} />
+  )
 }
 
 function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
@@ -35,7 +39,7 @@ function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
   ]
   return (
     <TabbedPage
-      header={<HomeHeader />}
+      header={<HomeHeader home={props.home} />}
       tabs={tabs}
       value={(tabs[place] ?? tabs[0]).key}
       onChange={key => openTab(key)?.()}

@@ -73,6 +73,9 @@ function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardPr
   )
 }
 
+/** What is missing from a fund stands there in full. */
+const glanceAt = (balance: number) => (balance < 0 ? formatRupiah(balance) : formatAmountShort(balance))
+
 function CashCard({ figures: { money }, openTab }: HomeCardProps) {
   if (!money) return null
   const { total, funds } = money.balances
@@ -82,7 +85,7 @@ function CashCard({ figures: { money }, openTab }: HomeCardProps) {
       figure={formatRupiah(total)}
       detail={funds
         .filter(({ balance }) => balance !== 0)
-        .map(({ name, balance }) => `${name}\u00a0${formatAmountShort(balance).replace(' ', '\u00a0')}`)
+        .map(({ name, balance }) => `${name}\u00a0${glanceAt(balance).replace(' ', '\u00a0')}`)
         .join(' · ')}
       onClick={openTab('cash')}
       testId="home-cash"

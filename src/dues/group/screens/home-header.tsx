@@ -3,14 +3,13 @@ import IconButton from '@mui/material/IconButton'
 import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
 import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
-import { useAction, useAnswer } from '../../../page/door'
+import { type Answer, useAction } from '../../../page/door'
 import { chooseFromSheet } from '../../../page/sheets'
 import { push } from '../../../page/stack'
 import { GroupSettingsHub } from './group-settings-hub'
 
 /** The group's name and who is signed in, in the edition's own colour by day and by night. */
-export function HomeHeader() {
-  const { title, user, roleLabel } = useAnswer('group', 'home')
+export function HomeHeader({ home: { title, user, roleLabel } }: { home: Answer<'group', 'home'> }) {
   const lock = useAction('access', 'lock')
   const openMenu = async () => {
     const choice = await chooseFromSheet('Menu', [

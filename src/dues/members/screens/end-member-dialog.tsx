@@ -41,7 +41,7 @@ export function EndMemberDialog({ member: { id, code, kind }, close }: EndMember
           ]}
           value={status}
           onChange={setStatus}
-          testId="member-end"
+          testId="member-end-status"
         />
       )}
       <TextField

@@ -1,20 +1,19 @@
 import WalkIcon from '@mui/icons-material/DirectionsWalk'
 import OutboxIcon from '@mui/icons-material/OutboxOutlined'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { TabbedPage } from '../../../../page/tabbed-page'
 import { roleTabs } from '../../../../shared/labels/group'
-import { HomeHeader } from '../../../group/screens/home-header'
 import { CollectTab } from './collect-tab'
 import { DepositTab } from './deposit-tab'
 
 const [collect, deposit] = roleTabs.PENAGIH
 
 /** The home of a collector: ask for money at the doors, then give it to the treasurer. */
-export function CollectorHome() {
+export function CollectorHome({ header }: { header: ReactNode }) {
   const [tab, setTab] = useState('collect')
   return (
     <TabbedPage
-      header={<HomeHeader />}
+      header={header}
       tabs={[
         { key: 'collect', label: collect, icon: <WalkIcon />, page: <CollectTab /> },
         { key: 'deposit', label: deposit, icon: <OutboxIcon />, page: <DepositTab /> },

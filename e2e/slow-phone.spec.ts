@@ -1,0 +1,47 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createGroup, issueBills, savePayment, setUpHouses } from './steps'
+
+async function slowDown(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+}
+
+test('whoever taps on until a form closes has saved it once', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('nav-cash').click()
+  await page.getByTestId('cash-transfer').click()
+  const form = page.getByTestId('transfer-form')
+  await form.getByRole('button', { name: 'Tunai Bendahara' }).first().click()
+  await page.getByTestId('transfer-amount').fill('1000')
+  await slowDown(page)
+  await page.getByTestId('transfer-save').evaluate((button: HTMLElement) => {
+    const tapping = setInterval(() => (button.isConnected ? button.click() : clearInterval(tapping)), 5)
+  })
+  await expect(form).toBeHidden()
+  await expect(page.getByTestId(/^book-/)).toHaveCount(1)
+})
+
+test('a tab that opens again never shows the money of before', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await page.getByTestId('nav-cash').click()
+  const total = page.getByTestId('cash-total')
+  await expect(total).toContainText('Saldo kasRp0')
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-receive').click()
+  await page.getByTestId(/^pay-room-A1-/).click()
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+  await slowDown(page)
+  await total.evaluate(card => {
+    function watch() {
+      if (card.checkVisibility()) document.title = card.textContent
+      else requestAnimationFrame(watch)
+    }
+    watch()
+  })
+  await page.getByTestId('nav-cash').click()
+  await expect(page).toHaveTitle(/^Saldo kasRp85.000/)
+})

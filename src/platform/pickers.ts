@@ -1,0 +1,26 @@
+interface FileWish {
+  /** What the person may choose: "image/*", ".csv,.xlsx". */
+  accept: string
+  /** Opens the rear camera, where the device has one, in place of the files. */
+  camera?: boolean
+}
+
+/** Lets the person choose a file; none when it was left. Browsers open it only within a tap. */
+export function chooseFile({ accept, camera }: FileWish): Promise<File | undefined> {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = accept
+  if (camera) input.capture = 'environment'
+  return new Promise(resolve => {
+    const end = () => {
+      input.remove()
+      const file = input.files?.[0]
+      resolve(file?.size ? file : undefined)
+    }
+    input.addEventListener('change', end)
+    input.addEventListener('cancel', end)
+    input.hidden = true
+    document.body.append(input) // some browsers forget an input that stands nowhere
+    input.click()
+  })
+}
