@@ -26,8 +26,8 @@ const profile = mkdtempSync(join(tmpdir(), 'lumeka-bench-'))
 const page = await openInstalledProgram(server.resolvedUrls.local[0])
 
 await report('opening the installed program', '[data-testid^=officer-]', () => page.reload())
-await page.getByTestId('officer-sari').click()
-for (const digit of '1234') await page.getByTestId(`pin-${digit}`).click()
+await tap('officer-sari')()
+for (const digit of '1234') await tap(`pin-${digit}`)()
 await report('home after sign-in', '[data-testid=home]', tap('pin-ok'))
 await tap('nav-members')()
 await report('members board', '[data-testid^=house-]', tap('nav-members'), tap('nav-home'))
@@ -61,6 +61,8 @@ async function openInstalledProgram(address) {
     executablePath: findBrowser(),
     viewport: { width: 390, height: 800 },
     locale: 'id-ID',
+    hasTouch: true,
+    isMobile: true,
   })
   const [page] = context.pages()
   await page.goto(`${address}bench/import-books.html`)
@@ -74,7 +76,7 @@ async function openInstalledProgram(address) {
 }
 
 function tap(testId) {
-  return () => page.getByTestId(testId).click()
+  return () => page.getByTestId(testId).tap()
 }
 
 /** Tells the median of the time until the selector is painted. Without a way back it can be measured only once. */
