@@ -30,20 +30,21 @@ export const useTask = <Args extends unknown[], Result>(
  */
 export function useOneAtATime<Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) {
   const running = useRef(false)
-  const [busy, setBusy] = useState(false)
+  // An object, which is never the one before: the end counts also when it came too soon for the start to be drawn.
+  const [state, setState] = useState({ busy: false })
   useLayoutEffect(() => {
-    if (!busy) running.current = false
-  }, [busy])
+    if (!state.busy) running.current = false
+  }, [state])
 
   async function runAlone(...args: Args): Promise<Result | undefined> {
     if (running.current) return undefined
     running.current = true
-    setBusy(true)
+    setState({ busy: true })
     try {
       return await run(...args)
     } finally {
-      startTransition(() => setBusy(false))
+      startTransition(() => setState({ busy: false }))
     }
   }
-  return Object.assign(runAlone, { busy })
+  return Object.assign(runAlone, state)
 }

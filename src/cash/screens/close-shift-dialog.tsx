@@ -37,21 +37,23 @@ export function CloseShiftDialog({ expectedCash, close }: CloseShiftDialogProps)
         testId="shift-counted"
       />
       {counted !== null && <Difference amount={counted - expectedCash} />}
-      {/* Otherwise the books would take them for money that nobody had recorded. */}
-      {counted !== null && counted > expectedCash && (
-        <Typography variant="body2">
-          Hitung hanya uang dari shift ini. Setoran penagih dan uang dari hari sebelumnya sudah tercatat.
-        </Typography>
-      )}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )
 }
 
 const Difference = ({ amount }: { amount: number }) => (
-  <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
-    {amount === 0
-      ? 'Pas, tidak ada selisih'
-      : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
-  </Typography>
+  <div>
+    <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
+      {amount === 0
+        ? 'Pas, tidak ada selisih'
+        : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
+    </Typography>
+    {/* Otherwise the books would take them for money that nobody had recorded. */}
+    {amount > 0 && (
+      <Typography variant="body2">
+        Hitung hanya uang dari shift ini. Setoran penagih dan uang dari hari sebelumnya sudah tercatat.
+      </Typography>
+    )}
+  </div>
 )

@@ -5,6 +5,7 @@ import { useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { PageFrame } from '../../../page/frame'
 import type { Close } from '../../../page/stack'
@@ -16,16 +17,19 @@ import { ChoiceSection, placeOptions } from './choice-section'
 export function OtherIncomeScreen({ close }: { close: Close<void> }) {
   const { funds, incomeMethods } = useAnswer('cashbook', 'moneyForm')
   const [requestKey] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
-  const [kind, setKind] = useState<IncomeKind>('SUMBANGAN')
-  const [amount, setAmount] = useState(0)
-  const [note, setNote] = useState('')
-  const [fundId, setFundId] = useState<string | null>(null)
-  const [method, setMethod] = useState(incomeMethods[0])
+  const initial = {
+    kind: 'SUMBANGAN' as IncomeKind,
+    amount: 0,
+    note: '',
+    fund: null as string | null,
+    method: incomeMethods[0],
+  }
+  const { form, field } = useForm(initial, 'income')
 
   const record = useAction('cashbook', 'recordIncome', { done: 'Uang masuk tercatat', then: () => close() })
   const save = useTask(async () => {
-    if (await guardMoneyInShift())
-      await record({ requestKey, amount, fundId: fundId ?? '', kind, method, note })
+    const { fund, ...income } = form
+    if (await guardMoneyInShift()) await record({ ...income, requestKey, fundId: fund ?? '' })
   })
   return (
     <PageFrame
@@ -38,34 +42,22 @@ export function OtherIncomeScreen({ close }: { close: Close<void> }) {
       }
     >
       <ChoiceChipRow
+        {...field('kind')}
         label="Jenis uang masuk"
         options={incomeKinds.map(({ code, label }) => ({ value: code, label }))}
-        value={kind}
-        onChange={setKind}
-        testId="income-kind"
       />
-      <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="income-amount" />
+      <RupiahAmountField {...field('amount')} label="Jumlah" />
       <TextField
+        {...field('note')}
         label="Catatan (boleh kosong)"
         hint="mis. Sewa tenda hajatan Pak Budi"
-        value={note}
-        onChange={setNote}
         maxLength={80}
-        testId="income-note"
       />
+      <ChoiceSection {...field('fund')} title="Masuk ke pos dana" options={placeOptions(funds)} />
       <ChoiceSection
-        title="Masuk ke pos dana"
-        options={placeOptions(funds)}
-        value={fundId}
-        onChange={setFundId}
-        testId="income-fund"
-      />
-      <ChoiceSection
+        {...field('method')}
         title="Cara bayar"
         options={incomeMethods.map(value => ({ value, label: billPaymentMethodLabel(value) }))}
-        value={method}
-        onChange={setMethod}
-        testId="income-method"
       />
     </PageFrame>
   )
