@@ -18,18 +18,22 @@ const outDir = fileURLToPath(new URL('../node_modules/.bench', import.meta.url))
 
 await build({
   logLevel: 'error',
-  build: { outDir, emptyOutDir: true, rolldownOptions: { input: ['index.html', 'bench/import-books.html'] } },
+  build: { outDir, emptyOutDir: true, rolldownOptions: { input: ['index.html', 'bench/bare-page.html'] } },
 })
 writeFileSync(join(outDir, 'books.db'), await makeBooks())
 const server = await preview({ logLevel: 'error', build: { outDir }, preview: { port: 4283 } })
 const profile = mkdtempSync(join(tmpdir(), 'lumeka-bench-'))
-const page = await openInstalledProgram(server.resolvedUrls.local[0])
+const page = await openBrowser(server.resolvedUrls.local[0])
 
+await report('a bare page', '#list li', tap('open'), tap('close'))
+await page.goto(server.resolvedUrls.local[0])
+await page.evaluate(() => navigator.serviceWorker.ready)
 await report('opening the installed program', '[data-testid^=officer-]', () => page.reload())
-await tap('officer-sari')()
-for (const digit of '1234') await tap(`pin-${digit}`)()
+await typePin()
 await report('home after sign-in', '[data-testid=home]', tap('pin-ok'))
-await tap('nav-members')()
+await lockAndTypePin()
+await report('home after signing in again', '[data-testid=home]', tap('pin-ok'), lockAndTypePin)
+await tap('pin-ok')()
 await report('members board', '[data-testid^=house-]', tap('nav-members'), tap('nav-home'))
 await tap('nav-members')()
 await report("a member's page", '[data-testid=member-detail]', tap('house-A-1'), () => page.goBack())
@@ -55,7 +59,8 @@ async function makeBooks() {
   return bytes
 }
 
-async function openInstalledProgram(address) {
+/** Opens the bare page, which puts the books into the browser. */
+async function openBrowser(address) {
   // Without a profile the browser keeps files in another process, from which each page of the books comes slowly.
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findBrowser(),
@@ -65,26 +70,42 @@ async function openInstalledProgram(address) {
     isMobile: true,
   })
   const [page] = context.pages()
-  await page.goto(`${address}bench/import-books.html`)
-  await page.evaluate(() => importBooks('/books.db'))
   await page.addInitScript(watchPage)
-  await page.goto(address)
-  await page.evaluate(() => navigator.serviceWorker.ready)
+  await page.goto(`${address}bench/bare-page.html`)
+  await page.evaluate(() => importBooks('/books.db'))
   const devtools = await context.newCDPSession(page)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
   return page
 }
 
+/** By its place: to tap an element, the test tool would run scripts of its own on the slowed page. */
 function tap(testId) {
-  return () => page.getByTestId(testId).tap()
+  return async () => {
+    const element = page.getByTestId(testId)
+    await element.scrollIntoViewIfNeeded()
+    const { x, y, width, height } = await element.boundingBox()
+    await page.touchscreen.tap(x + width / 2, y + height / 2)
+  }
+}
+
+async function typePin() {
+  await tap('officer-sari')()
+  for (const digit of '1234') await tap(`pin-${digit}`)()
+}
+
+async function lockAndTypePin() {
+  await tap('home-menu')()
+  await tap('home-menu-lock')()
+  await typePin()
 }
 
 /** Tells the median of the time until the selector is painted. Without a way back it can be measured only once. */
 async function report(name, selector, act, goBack) {
   const rounds = []
   do {
+    await page.evaluate(selector => expectPainted(selector), selector)
     await act()
-    rounds.push(await page.evaluate(selector => painted(selector), selector))
+    rounds.push(await page.evaluate(() => painted()))
     await goBack?.()
   } while (goBack && rounds.length < ROUNDS)
   const median = key => Math.round(rounds.map(round => round[key]).sort((a, b) => a - b)[rounds.length >> 1])
@@ -95,7 +116,7 @@ function downloadSizes() {
   const folder = join(outDir, 'assets')
   const kB = name => Math.round(gzipSync(readFileSync(join(folder, name))).length / 1000)
   return readdirSync(folder)
-    .filter(name => /\.(js|wasm)$/.test(name) && !/proxy|import/.test(name))
+    .filter(name => /\.(js|wasm)$/.test(name) && !/proxy|bare/.test(name))
     .map(name => `${name} ${kB(name)} kB`)
     .join(', ')
 }

@@ -1,8 +1,11 @@
-/** Runs in the page before its own scripts: measures what a person waits for. */
+/**
+ * Runs in the page before its own scripts: measures what a person waits for, from a tap or the start of the page until
+ * what `expectPainted` named is painted. The page takes the time itself: asked from outside, it would tell of the asking.
+ */
 export function watchPage() {
-  let tappedAt = 0
   /** Questions to the worker, each as [asked, answered]. */
   let questions = []
+  let measured
   const RealWorker = globalThis.Worker
 
   globalThis.Worker = class extends RealWorker {
@@ -22,35 +25,38 @@ export function watchPage() {
     }
   }
 
-  addEventListener(
-    'click',
-    event => {
-      tappedAt = event.timeStamp
-      questions = []
-    },
-    true,
-  )
+  measureFrom(0)
+  addEventListener('click', event => measureFrom(event.timeStamp), true)
 
-  /** How long after the last tap, or the start of the page, this was painted; and how long the worker had of it. */
-  globalThis.painted = async selector => {
-    if (!isShown(selector)) await new Promise(resolve => tellWhenShown(selector, resolve))
-    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-    return { total: performance.now() - tappedAt, worker: timeWithOpenQuestion() }
+  /** What the next tap, or the next start of the page, is to bring. */
+  globalThis.expectPainted = selector => sessionStorage.setItem('expected', selector)
+
+  /** How long it took, and how long the worker had of it. */
+  globalThis.painted = () => measured
+
+  function measureFrom(start) {
+    questions = []
+    measured = shown(sessionStorage.getItem('expected')).then(async () => {
+      await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+      return { total: performance.now() - start, worker: timeWithOpenQuestion() }
+    })
   }
 
   /** Looks only when the page has changed: to look at each frame would take half of a slow phone's time. */
-  function tellWhenShown(selector, tell) {
-    const observer = new MutationObserver(() => {
-      if (!isShown(selector)) return
-      observer.disconnect()
-      tell()
+  function shown(selector) {
+    return new Promise(resolve => {
+      const observer = new MutationObserver(() => {
+        if (!isShown(selector)) return
+        observer.disconnect()
+        resolve()
+      })
+      observer.observe(document, { subtree: true, childList: true, attributes: true })
     })
-    observer.observe(document, { subtree: true, childList: true, attributes: true })
   }
 
   const isShown = selector => {
     const element = document.querySelector(selector)
-    return element?.checkVisibility() && !element.closest('[inert]')
+    return element && !element.closest('[inert]') && element.checkVisibility()
   }
 
   function timeWithOpenQuestion() {

@@ -1,5 +1,4 @@
 import Box from '@mui/material/Box'
-import { keyframes } from '@mui/material/styles'
 import useMediaQuery from '@mui/material/useMediaQuery'
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
 import { BottomArea, FloatingArea } from './bottom-areas'
@@ -39,8 +38,6 @@ interface PageFrameProps extends ColumnProps {
 
 const InPaneContext = createContext(false)
 
-const comeIn = keyframes`from { opacity: 0; transform: translateX(32px) }`
-
 /** Every page: title bar, one scrolling column, and what must stay at hand below it. */
 export function PageFrame(props: PageFrameProps) {
   const { title, subtitle, actions, header, detail, testId, ...column } = props
@@ -51,16 +48,13 @@ export function PageFrame(props: PageFrameProps) {
   return (
     <Box
       data-testid={testId}
+      data-page=""
       sx={{
         height: '100%',
         display: 'flex',
         flexDirection: 'column',
         bgcolor: 'background.default',
         color: 'text.primary',
-        // The page itself covers the one below at once: two texts would shine through one another.
-        '@media (prefers-reduced-motion: no-preference)': {
-          '& > *': { animation: standsAlone ? undefined : `${comeIn} 160ms ease-out` },
-        },
       }}
     >
       {header === undefined ? (

@@ -1,7 +1,8 @@
 import Box from '@mui/material/Box'
 import {
+  type FocusEvent,
+  type FocusEventHandler,
   type ReactNode,
-  type RefObject,
   startTransition,
   useEffect,
   useLayoutEffect,
@@ -44,6 +45,8 @@ export function PageStack({ children }: { children: ReactNode }) {
   // From the tap until the page is there. `useTransition` would tell it too, but draw the whole stack once more first.
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [takesLong, setTakesLong] = useState(false)
+  const frames = useRef<HTMLDivElement>(null)
+  const focusPlaces = useRef(new WeakMap<Element, HTMLElement>())
 
   useEffect(() => {
     const unwatch = layers.watch(opens => {
@@ -70,7 +73,12 @@ export function PageStack({ children }: { children: ReactNode }) {
     clearTimeout(opening.current)
     opening.current = undefined
     setTakesLong(false)
+    skipWhatIsHidden(frames.current!.children)
+    focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
   }, [shown])
+
+  const rememberFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) =>
+    focusPlaces.current.set(currentTarget, target as HTMLElement)
 
   return (
     <Box
@@ -78,14 +86,16 @@ export function PageStack({ children }: { children: ReactNode }) {
       onClickCapture={event => opening.current !== undefined && event.stopPropagation()}
       sx={{ position: 'relative', height: '100%' }}
     >
-      <LayerFrame isFirst covered={shown.length > 0}>
-        {children}
-      </LayerFrame>
-      {shown.map(layer => (
-        <LayerFrame key={layer.id} covered={layer !== shown.at(-1)}>
-          {layer.content}
+      <div ref={frames}>
+        <LayerFrame isFirst covered={shown.length > 0} onFocus={rememberFocus}>
+          {children}
         </LayerFrame>
-      ))}
+        {shown.map(layer => (
+          <LayerFrame key={layer.id} covered={layer !== shown.at(-1)} onFocus={rememberFocus}>
+            {layer.content}
+          </LayerFrame>
+        ))}
+      </div>
       {takesLong && <WaitingLine />}
     </Box>
   )
@@ -94,19 +104,19 @@ export function PageStack({ children }: { children: ReactNode }) {
 interface LayerFrameProps {
   isFirst?: boolean
   covered: boolean
+  onFocus: FocusEventHandler
   children: ReactNode
 }
 
-function LayerFrame({ isFirst = false, covered, children }: LayerFrameProps) {
+function LayerFrame({ isFirst = false, covered, onFocus, children }: LayerFrameProps) {
   const frame = useRef<HTMLDivElement>(null)
   const place = useMemo(() => ({ isFirst, back: layers.back, element: () => frame.current }), [isFirst])
-  const keepFocused = useFocusPlace(frame, covered)
   return (
     <Box
       ref={frame}
       inert={covered}
       aria-hidden={covered}
-      onFocus={keepFocused}
+      onFocus={onFocus}
       // Isolated, or a floating button would show through the page above it.
       sx={{ position: 'absolute', inset: 0, isolation: 'isolate' }}
     >
@@ -117,16 +127,19 @@ function LayerFrame({ isFirst = false, covered, children }: LayerFrameProps) {
   )
 }
 
-/** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
-function useFocusPlace(frame: RefObject<HTMLElement | null>, covered: boolean) {
-  const focused = useRef<HTMLElement>(null)
-  useLayoutEffect(() => {
-    const element = frame.current
-    if (covered || !element || element.contains(document.activeElement)) return
-    const target = focused.current?.isConnected ? focused.current : element.querySelector('h1')
-    target?.focus({ preventScroll: true })
-  }, [frame, covered])
-  return (event: { target: EventTarget }) => {
-    if (event.target instanceof HTMLElement) focused.current = event.target
+/** What lies below a page keeps its place, but costs the browser nothing until it is seen again. Below a dialog it shows. */
+function skipWhatIsHidden(frames: HTMLCollection) {
+  let hidden = false
+  for (const frame of [...frames].reverse() as HTMLElement[]) {
+    frame.style.contentVisibility = hidden ? 'hidden' : ''
+    hidden ||= frame.querySelector(':scope > [data-page]') !== null
   }
+}
+
+/** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
+function focusTopmost(frame: Element, focusPlaces: WeakMap<Element, HTMLElement>) {
+  if (frame.contains(document.activeElement)) return
+  const known = focusPlaces.get(frame)
+  const target = known?.isConnected ? known : frame.querySelector('h1')
+  target?.focus({ preventScroll: true })
 }

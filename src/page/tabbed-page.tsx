@@ -30,7 +30,8 @@ interface TabbedPageProps {
 export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPageProps) {
   const [chosen, choose] = useChoice(value, onChange)
   const [open, setOpen] = useState(value)
-  const [openedAt, setOpenedAt] = useState<Record<string, number>>({ [value]: countRefreshes() })
+  const [openedAt, setOpenedAt] = useState<Record<string, number>>({})
+  const [firstAt] = useState(countRefreshes)
   if (open !== value) {
     setOpen(value)
     setOpenedAt({ ...openedAt, [value]: countRefreshes() })
@@ -42,18 +43,17 @@ export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPage
     >
       {header}
       <Box sx={{ flex: 1, minHeight: 0 }}>
-        {tabs
-          .filter(({ key }) => key in openedAt)
-          .map(({ key, page }) => (
-            <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
-              <div data-testid={`tab-${key}`} style={{ height: '100%' }}>
-                {/* Its own, or a tab that may not be opened would take the others away too. */}
-                <FaultBoundary>
-                  <TabOpenedAtContext value={openedAt[key]}>{page}</TabOpenedAtContext>
-                </FaultBoundary>
-              </div>
-            </Activity>
-          ))}
+        {tabs.map(({ key, page }) => (
+          // The others are drawn when there is nothing else to do, and so open at once.
+          <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
+            <div data-testid={`tab-${key}`} style={{ height: '100%' }}>
+              {/* Its own, or a tab that may not be opened would take the others away too. */}
+              <FaultBoundary>
+                <TabOpenedAtContext value={openedAt[key] ?? firstAt}>{page}</TabOpenedAtContext>
+              </FaultBoundary>
+            </div>
+          </Activity>
+        ))}
       </Box>
       <NavigationArea>
         <BottomNavigation

@@ -2,6 +2,24 @@ import type { Components, Theme } from '@mui/material/styles'
 
 const pressedTint = 'linear-gradient(color-mix(in srgb, currentColor 14%, transparent) 0 0)'
 
+/** The ground of the plain buttons that rows, tiles and keys are: a page has dozens, too many for Material's. */
+export const tapArea = {
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  margin: 0,
+  padding: 0,
+  border: 0,
+  backgroundColor: 'transparent',
+  color: 'inherit',
+  font: 'inherit',
+  cursor: 'pointer',
+  userSelect: 'none',
+  '&:active': { backgroundImage: pressedTint },
+  '&:focus-visible': { outline: '3px solid currentColor', outlineOffset: -3 },
+  '&:disabled': { cursor: 'default', backgroundImage: 'none' },
+} as const
+
 /** On a filled button the outline has the colour of the text: at the edge it would melt into the page. */
 const outlineWithinFill = { '&.Mui-focusVisible': { outlineOffset: -7 } }
 

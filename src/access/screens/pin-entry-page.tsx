@@ -23,7 +23,7 @@ export function PinEntryPage({ username, close }: PinEntryPageProps) {
   }, [isGone, close])
   if (!officer) return null
   return (
-    <Page>
+    <Page data-page="">
       <Halves>
         <Officer>
           <Initial>{initialOf(officer.name)}</Initial>

@@ -1,10 +1,10 @@
 import BackspaceIcon from '@mui/icons-material/BackspaceOutlined'
 import CheckIcon from '@mui/icons-material/Check'
 import HourglassIcon from '@mui/icons-material/HourglassEmpty'
-import ButtonBase from '@mui/material/ButtonBase'
 import { styled } from '@mui/material/styles'
 import { type ReactNode, useState } from 'react'
 import { keepInView } from '../../page/bottom-areas'
+import { tapArea } from '../../page/theme-components'
 
 const minLength = 4
 const maxLength = 8
@@ -27,7 +27,7 @@ export function PinPad({ busy, onSubmit }: PinPadProps) {
     onSubmit(pin)
   }
   const digit = (value: string) => (
-    <Key key={value} onClick={() => type(value)} data-testid={`pin-${value}`}>
+    <Key key={value} type="button" onClick={() => type(value)} data-testid={`pin-${value}`}>
       {value}
     </Key>
   )
@@ -62,7 +62,7 @@ interface SignKeyProps {
 }
 
 const SignKey = ({ label, main, onClick, testId, children }: SignKeyProps) => (
-  <Key aria-label={label} data-main={main} onClick={onClick} data-testid={testId}>
+  <Key type="button" aria-label={label} data-main={main} onClick={onClick} data-testid={testId}>
     {children}
   </Key>
 )
@@ -84,9 +84,10 @@ const Dot = styled('span')(({ theme }) => ({
 const Keys = styled('div')({ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)' })
 
 /** Whoever places the pad says by `--key-height` how much room there is. */
-const Key = styled(ButtonBase)(({ theme }) => {
+const Key = styled('button')(({ theme }) => {
   const { palette } = theme.vars!
   return {
+    ...tapArea,
     height: 'var(--key-height, 64px)',
     margin: 6,
     borderRadius: 20,
@@ -96,7 +97,6 @@ const Key = styled(ButtonBase)(({ theme }) => {
     fontSize: 26,
     fontWeight: 500,
     touchAction: 'manipulation', // two quick taps are two digits, not a zoom
-    '&.Mui-focusVisible': { outline: `2px solid ${palette.primary.main}` },
     '&[data-main=true]': {
       borderColor: 'transparent',
       backgroundColor: palette.primary.main,

@@ -100,13 +100,19 @@ const sharesAndMovesByFund = (db: AppDatabase): { id: string; amount: number }[]
     [requireStoreLocationId(db)],
   )
 
+/** A hundred thousand shares belong to a few funds: the index is asked for the next fund, not read through. */
+const foreignFunds = `(WITH RECURSIVE fund(id) AS (
+    SELECT min(fund_id) FROM vivov_cash_links
+    UNION ALL SELECT (SELECT min(fund_id) FROM vivov_cash_links WHERE fund_id > fund.id) FROM fund WHERE id IS NOT NULL
+  ) SELECT id FROM fund WHERE id NOT IN ${ownFund})`
+
 /** Nearly all money came by sales whose shares all count here: that much the indexes tell without the rows. */
 const mayLackShares = `(t.ref_type IS NOT 'sale'
   OR t.ref_id IN (SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'
     EXCEPT SELECT sale_id FROM vivov_cash_links)
   OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links WHERE deleted_at IS NOT NULL)
   OR t.ref_id IN (SELECT sale_id FROM vivov_cash_links
-    WHERE fund_id IN (SELECT fund_id FROM vivov_cash_links EXCEPT SELECT id FROM vivov_funds WHERE location_id = ?1)))`
+    WHERE fund_id IN ${foreignFunds}))`
 
 /** Both sides of a transfer are among them: on the funds they cancel out. */
 const movementsWithoutShares = (db: AppDatabase): AccountMovement[] => {

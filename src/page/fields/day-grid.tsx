@@ -1,9 +1,9 @@
-import ButtonBase from '@mui/material/ButtonBase'
 import { styled } from '@mui/material/styles'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { dayNames, formatLongDateId, formatYmdKey } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
+import { tapArea } from '../theme-components'
 import { type DayRange, dayByKey, isInRange, weeksOfMonth } from './calendar'
 
 interface DayGridProps {
@@ -53,6 +53,7 @@ export function DayGrid({ value, current, onMove, onPick, range }: DayGridProps)
               <td key={column}>
                 {day && (
                   <Day
+                    type="button"
                     onClick={() => onPick(day)}
                     disabled={!isInRange(day, range)}
                     tabIndex={day === current ? 0 : -1}
@@ -86,7 +87,8 @@ const Table = styled('table')(({ theme }) => ({
   '& :is(th, td):first-of-type': { color: theme.vars!.palette.error.main }, // Sundays, as on the wall
 }))
 
-const Day = styled(ButtonBase)(({ theme }) => ({
+const Day = styled('button')(({ theme }) => ({
+  ...tapArea,
   ...theme.typography.body1,
   width: '100%',
   height: 46,
@@ -99,6 +101,5 @@ const Day = styled(ButtonBase)(({ theme }) => ({
     color: theme.vars!.palette.primary.contrastText,
     fontWeight: 600,
   },
-  '&.Mui-disabled': { color: theme.vars!.palette.text.disabled, opacity: 0.6 },
-  '&.Mui-focusVisible': { outline: `2px solid ${theme.vars!.palette.primary.main}`, outlineOffset: -2 },
+  '&:disabled': { color: theme.vars!.palette.text.disabled, opacity: 0.6 },
 }))

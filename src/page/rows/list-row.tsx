@@ -1,8 +1,8 @@
 import ChevronRightIcon from '@mui/icons-material/ChevronRight'
-import ButtonBase from '@mui/material/ButtonBase'
 import { styled } from '@mui/material/styles'
 import type { ReactElement, ReactNode } from 'react'
 import { tabularFigures } from '../theme'
+import { tapArea } from '../theme-components'
 import { RowBadge } from './row-badge'
 import type { Tone } from './tones'
 
@@ -50,7 +50,13 @@ export function ListRow(props: ListRowProps) {
   return (
     <Row data-selected={props.selected} data-disabled={disabled}>
       {onClick ? (
-        <Tappable onClick={onClick} disabled={disabled} aria-current={props.selected} data-testid={testId}>
+        <Tappable
+          type="button"
+          onClick={onClick}
+          disabled={disabled}
+          aria-current={props.selected}
+          data-testid={testId}
+        >
           {content}
         </Tappable>
       ) : (
@@ -84,10 +90,10 @@ const body = {
 
 const Still = styled('div')(body)
 
-const Tappable = styled(ButtonBase)(({ theme }) => ({
+const Tappable = styled('button')(({ theme }) => ({
+  ...tapArea,
   ...body,
   '&:hover': { backgroundColor: theme.vars!.palette.action.hover },
-  '&.Mui-focusVisible': { outline: `2px solid ${theme.vars!.palette.primary.main}`, outlineOffset: -2 },
 }))
 
 const Texts = styled('span')(({ theme }) => ({

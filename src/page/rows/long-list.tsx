@@ -36,6 +36,7 @@ export function LongList<Item>({
     estimateSize: () => rowHeight,
     getItemKey: index => keyOf(items[index]),
     scrollMargin: above,
+    initialRect: { width: 0, height: innerHeight },
     overscan: Math.ceil(400 / rowHeight), // half a screen to either side
   })
   const inView = rows.getVirtualItems()

@@ -1,8 +1,8 @@
-import ButtonBase from '@mui/material/ButtonBase'
 import { styled } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { toneArea } from '../../../page/rows/tones'
+import { tapArea } from '../../../page/theme-components'
 
 export interface FeatureTile {
   icon: ReactElement
@@ -21,7 +21,7 @@ export function FeatureTiles({ title, tiles }: { title: string; tiles: readonly 
       <Area>
         <Grid>
           {tiles.map(({ icon, label, onClick, testId, category }) => (
-            <Tile key={testId} onClick={onClick} data-testid={testId}>
+            <Tile key={testId} type="button" onClick={onClick} data-testid={testId}>
               <Sign data-category={category}>{icon}</Sign>
               {label}
             </Tile>
@@ -47,7 +47,8 @@ const Grid = styled('div')({
   '@container (min-width: 720px)': tilesInRow(6),
 })
 
-const Tile = styled(ButtonBase)(({ theme }) => ({
+const Tile = styled('button')(({ theme }) => ({
+  ...tapArea,
   ...theme.typography.caption,
   flexDirection: 'column',
   justifyContent: 'flex-start',

@@ -9,6 +9,7 @@ import { styled, type Theme } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { push } from '../../../page/stack'
 import { tabularFigures } from '../../../page/theme'
+import { tapArea } from '../../../page/theme-components'
 import { labelOf } from '../../../shared/labels/label-of'
 import { type BoardStatus, statusStyles } from '../../../shared/labels/members'
 import type { MemberBoardEntry } from '../bill-board'
@@ -85,9 +86,11 @@ const statusColours = (theme: Theme) => {
 
 /** One styled element for the whole tile: a board of a thousand houses opens with it. */
 const Tile = styled('button')(({ theme }) => ({
+  ...tapArea,
   ...theme.typography.caption,
-  display: 'flex',
   flexDirection: 'column',
+  alignItems: 'stretch',
+  justifyContent: 'flex-start',
   gap: 2,
   minWidth: 0,
   minHeight: 72,
@@ -98,11 +101,8 @@ const Tile = styled('button')(({ theme }) => ({
   textAlign: 'start',
   color: theme.vars!.palette.text.primary,
   backgroundColor: theme.vars!.palette.background.paper,
-  cursor: 'pointer',
   ...statusColours(theme),
   '&[data-left=true]': { borderStyle: 'dashed', opacity: 0.6 },
-  '&:active': { filter: 'brightness(0.92)' },
-  '&:focus-visible': { outline: `2px solid ${theme.vars!.palette.primary.main}`, outlineOffset: 1 },
   '& > strong': {
     ...theme.typography.body1,
     ...tabularFigures,

@@ -1,0 +1,23 @@
+import { MAIN_DATABASE } from '../src/app/start-up'
+import { loadSqlite, type SqliteConnection } from '../src/platform/sqlite'
+import { openStorage } from '../src/platform/storage'
+
+const storage = loadSqlite().then(sqlite => openStorage(sqlite))
+let books: SqliteConnection
+
+self.onmessage = async ({ data: { ask } }: MessageEvent<{ ask: { id: number; importFrom?: string } }>) => {
+  const answer = ask.importFrom ? await importBooks(ask.importFrom) : listPayments()
+  self.postMessage({ id: ask.id, answer })
+}
+
+async function importBooks(address: string): Promise<void> {
+  const { importBytes, open } = await storage
+  importBytes(MAIN_DATABASE, new Uint8Array(await (await fetch(address)).arrayBuffer()))
+  books = open(MAIN_DATABASE)
+}
+
+const listPayments = () =>
+  books
+    .prepare('SELECT number, amount_idr FROM bill_payments ORDER BY id LIMIT 50')
+    .all([])
+    .map(({ number, amount_idr }) => `${number} ${amount_idr}`)
