@@ -49,7 +49,7 @@ test('a message covers nothing that can be chosen from a sheet', async ({ page }
   await openSettings(page, 'profile')
   await page.getByTestId('profile-save').click()
   await expect(page.getByText('Profil disimpan')).toBeVisible()
-  await page.goBack()
+  await page.getByRole('button', { name: 'Kembali' }).click()
   await page.getByTestId('home-menu').click()
   await page.getByTestId('home-menu-lock').click({ timeout: 1500 }) // the message stays for four seconds
 })

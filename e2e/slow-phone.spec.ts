@@ -22,6 +22,22 @@ test('whoever taps on until a form closes has saved it once', async ({ page }) =
   await expect(page.getByTestId(/^book-/)).toHaveCount(1)
 })
 
+test('whoever taps twice to open the payment saves none', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  const { x, y, width, height } = (await page.getByTestId('member-pay').boundingBox())!
+  const tap = () => page.mouse.click(x + width / 2, y + height / 2)
+  await tap()
+  await page.waitForFunction(() => document.querySelector('[data-testid=pay-save]')) // it stands in the same place
+  await tap()
+  await page.getByTestId('pay-amount').fill('50000')
+  await savePayment(page)
+  await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')
+})
+
 test('a tab that opens again never shows the money of before', async ({ page }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 1 })

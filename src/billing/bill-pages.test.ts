@@ -14,6 +14,8 @@ import { type MemberPayment, payMemberInvoices } from './pay-member-invoices'
 import { listOwingPayers, loadPaymentForm } from './payment-form'
 import { runBillSchedule } from './schedule-runs'
 import { agingBucketOf, loadUnpaidBills } from './unpaid-bills'
+import { applyCreditToInvoices } from './use-credit'
+import { billMessage } from './wa-messages'
 
 let group: TestGroup
 /** A-2 owes March and April, A-10 only April. */
@@ -106,6 +108,15 @@ test('cash goes back out of a shift, which must be opened when there is none', (
   expect(needsShift()).toBe(true)
   openDuesAutoShift(group.context)
   expect(needsShift()).toBe(false)
+})
+
+test('nobody is asked for what their credit has paid already', () => {
+  expect(billMessage(group.context, april).text).toContain('Total Rp50.000, mohon dibayar')
+  pay({ amount: 100_000 })
+  applyCreditToInvoices(group.context, [april])
+  const { text } = billMessage(group.context, april)
+  expect(text).toContain('Pembayaran Rp50.000 untuk vivov April 2024 sudah kami terima')
+  expect(text).not.toContain('mohon dibayar')
 })
 
 test('a queue keeps its order and leaves out what is gone', () => {

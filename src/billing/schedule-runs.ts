@@ -27,6 +27,12 @@ export function generateDueDuesInvoices(context: ServiceContext): string[] {
   return schedules.flatMap(({ id }) => unlessRefused(() => runBillSchedule(context, id, today), []))
 }
 
+/** The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. */
+export function redraftBills(context: ServiceContext, scheduleId: string): void {
+  if (!hasPermission(context, 'services.operate')) return
+  unlessRefused(() => runBillSchedule(context, scheduleId, todayKeyInZone(context.db)), undefined)
+}
+
 /**
  * Writes the bills whose time has come as drafts, and brings the drafts of earlier runs in line with the present
  * terms. Answers the ids of the bills that are still drafts, in the order of their periods.

@@ -1,7 +1,7 @@
 import type { ServiceContext } from '../core/service-context'
 import { billWaText, paymentReceiptWaText, reminderWaText } from './bill-texts'
 import { requireDuesInvoiceRow } from './dues-invoices'
-import { requireBillPayment } from './invoices'
+import { listInvoicePayments, requireBillInvoice, requireBillPayment, standingPayments } from './invoices'
 
 /** A text and the number that it goes to; without one the officer chooses the chat by hand. */
 export interface WaMessage {
@@ -14,8 +14,14 @@ const messageToPayer = (context: ServiceContext, invoiceId: string, text: string
   text,
 })
 
-export const billMessage = (context: ServiceContext, invoiceId: string): WaMessage =>
-  messageToPayer(context, invoiceId, billWaText(context, invoiceId))
+/** A bill that its payer's credit covered asks for no money: its receipt goes out in its place. */
+export function billMessage(context: ServiceContext, invoiceId: string): WaMessage {
+  const { db } = context
+  const isPaid = requireBillInvoice(db, invoiceId).status === 'PAID'
+  const payment = isPaid && standingPayments(listInvoicePayments(db, invoiceId)).at(-1)
+  const text = payment ? paymentReceiptWaText(context, payment.id) : billWaText(context, invoiceId)
+  return messageToPayer(context, invoiceId, text)
+}
 
 export const reminderMessage = (context: ServiceContext, invoiceId: string): WaMessage =>
   messageToPayer(context, invoiceId, reminderWaText(context, invoiceId))

@@ -30,9 +30,10 @@ export function createLayers(backSteps: BackSteps) {
   function show(next: readonly Layer[], opening: boolean) {
     open = next
     for (const watcher of watchers) watcher(opening)
-    // Later, so that a page opened right after a dialog closed takes over its entry: browsers skip entries
-    // that a page adds without a tap, and the back button would then jump too far.
-    setTimeout(followInHistory)
+    // After closing later, so that a page opened right after a dialog closed takes over its entry: browsers skip
+    // entries that a page adds without a tap, and the back button would then jump too far.
+    if (opening) followInHistory()
+    else setTimeout(followInHistory)
   }
 
   function followInHistory() {

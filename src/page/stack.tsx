@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import {
   type FocusEvent,
   type FocusEventHandler,
+  type MouseEvent,
   type ReactNode,
   startTransition,
   useEffect,
@@ -14,6 +15,7 @@ import { FaultBoundary } from './fault'
 import { LayerPlaceContext } from './layer-place'
 import { createLayers, type Layer } from './layers'
 import { hideMessage } from './messages'
+import { useTapShield } from './tap-shield'
 import { WaitingLine } from './waiting-line'
 
 export type { Close } from './layers'
@@ -45,6 +47,7 @@ export function PageStack({ children }: { children: ReactNode }) {
   // From the tap until the page is there. `useTransition` would tell it too, but draw the whole stack once more first.
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [takesLong, setTakesLong] = useState(false)
+  const tapShield = useTapShield()
   const frames = useRef<HTMLDivElement>(null)
   const focusPlaces = useRef(new WeakMap<Element, HTMLElement>())
 
@@ -70,6 +73,7 @@ export function PageStack({ children }: { children: ReactNode }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is shown now has arrived
   useLayoutEffect(() => {
+    tapShield.pageChanged(opening.current !== undefined)
     clearTimeout(opening.current)
     opening.current = undefined
     setTakesLong(false)
@@ -77,15 +81,17 @@ export function PageStack({ children }: { children: ReactNode }) {
     focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
   }, [shown])
 
+  const takeTap = (event: MouseEvent) => {
+    // A second tap while a page is on its way would open it twice.
+    if (opening.current !== undefined) event.stopPropagation()
+    else tapShield.noteTap(event)
+  }
+
   const rememberFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) =>
     focusPlaces.current.set(currentTarget, target as HTMLElement)
 
   return (
-    <Box
-      // A second tap while a page is on its way would open it twice.
-      onClickCapture={event => opening.current !== undefined && event.stopPropagation()}
-      sx={{ position: 'relative', height: '100%' }}
-    >
+    <Box onClickCapture={takeTap} sx={{ position: 'relative', height: '100%' }}>
       <div ref={frames}>
         <LayerFrame isFirst covered={shown.length > 0} onFocus={rememberFocus}>
           {children}
@@ -96,6 +102,7 @@ export function PageStack({ children }: { children: ReactNode }) {
           </LayerFrame>
         ))}
       </div>
+      {tapShield.element}
       {takesLong && <WaitingLine />}
     </Box>
   )
@@ -138,8 +145,8 @@ function skipWhatIsHidden(frames: HTMLCollection) {
 
 /** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
 function focusTopmost(frame: Element, focusPlaces: WeakMap<Element, HTMLElement>) {
-  if (frame.contains(document.activeElement)) return
-  const known = focusPlaces.get(frame)
-  const target = known?.isConnected ? known : frame.querySelector('h1')
-  target?.focus({ preventScroll: true })
+  for (const target of [focusPlaces.get(frame), frame.querySelector('h1')]) {
+    if (frame.contains(document.activeElement)) return
+    target?.focus({ preventScroll: true }) // does nothing when it is gone, hidden or disabled by now
+  }
 }

@@ -1,6 +1,9 @@
 import type { Components, Theme } from '@mui/material/styles'
 
-const pressedTint = 'linear-gradient(color-mix(in srgb, currentColor 14%, transparent) 0 0)'
+const tint = (percent: number) =>
+  `linear-gradient(color-mix(in srgb, currentColor ${percent}%, transparent) 0 0)`
+
+const pressedTint = tint(14)
 
 /** The ground of the plain buttons that rows, tiles and keys are: a page has dozens, too many for Material's. */
 export const tapArea = {
@@ -15,13 +18,15 @@ export const tapArea = {
   font: 'inherit',
   cursor: 'pointer',
   userSelect: 'none',
+  // Only below a mouse: on a touch screen the row that comes to lie where the finger was would look chosen.
+  '@media (hover: hover)': { '&:hover': { backgroundImage: tint(4) } },
   '&:active': { backgroundImage: pressedTint },
   '&:focus-visible': { outline: '3px solid currentColor', outlineOffset: -3 },
   '&:disabled': { cursor: 'default', backgroundImage: 'none' },
 } as const
 
 /** On a filled button the outline has the colour of the text: at the edge it would melt into the page. */
-const outlineWithinFill = { '&.Mui-focusVisible': { outlineOffset: -7 } }
+export const outlineWithinFill = { '&.Mui-focusVisible, &:focus-visible': { outlineOffset: -7 } }
 
 /** How Material's components look here: large enough for a thumb and for eyes past sixty. */
 export const componentLook: Components<Theme> = {

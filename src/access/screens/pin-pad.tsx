@@ -4,7 +4,7 @@ import HourglassIcon from '@mui/icons-material/HourglassEmpty'
 import { styled } from '@mui/material/styles'
 import { type ReactNode, useState } from 'react'
 import { keepInView } from '../../page/bottom-areas'
-import { tapArea } from '../../page/theme-components'
+import { outlineWithinFill, tapArea } from '../../page/theme-components'
 
 const minLength = 4
 const maxLength = 8
@@ -101,6 +101,7 @@ const Key = styled('button')(({ theme }) => {
       borderColor: 'transparent',
       backgroundColor: palette.primary.main,
       color: palette.primary.contrastText,
+      ...outlineWithinFill,
     },
   }
 })

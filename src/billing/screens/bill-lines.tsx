@@ -26,6 +26,7 @@ export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'l
           {lines.map(line => (
             <BillLineRow key={line.id} line={line} />
           ))}
+          {canEdit && <LineButtons invoiceId={bill.id} />}
         </Box>
         <Box sx={{ py: 1 }}>
           <LabelValueRow label="Total" value={formatRupiah(bill.subtotal)} emphasis />
@@ -35,7 +36,6 @@ export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'l
           )}
         </Box>
       </RowGroup>
-      {canEdit && <LineButtons invoiceId={bill.id} />}
     </>
   )
 }
@@ -72,7 +72,7 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
   const open = (type: 'charge' | 'discount') =>
     push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
   return (
-    <ButtonRow>
+    <ButtonRow sx={{ px: 'var(--row-inset)', py: 1 }}>
       <Button
         variant="outlined"
         startIcon={<AddIcon />}

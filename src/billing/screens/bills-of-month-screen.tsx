@@ -58,15 +58,16 @@ export function BillsOfMonthScreen() {
       </RowGroup>
       <StatusFilter bills={bills} value={filter} onChange={setFilter} />
       <Steps bills={bills} {...rights} />
-      {bills.length === 0 ? (
+      {bills.length === 0 && (
         <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote}`} />
-      ) : (
-        <BillList bills={shown} blockWord={words.block} />
       )}
       {shown.length > 0 && (
-        <Typography variant="body2" color="textSecondary" align="center">
-          {shown.length} tagihan
-        </Typography>
+        <>
+          <BillList bills={shown} blockWord={words.block} />
+          <Typography variant="body2" color="textSecondary" align="center">
+            {shown.length} tagihan
+          </Typography>
+        </>
       )}
     </PageFrame>
   )

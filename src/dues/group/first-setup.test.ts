@@ -68,6 +68,22 @@ test('members who were there before are billed by the fees and the due day of th
   ])
 })
 
+test('who only adds houses applies no price that still waits for its month', async () => {
+  const { db, context } = await aGroup()
+  const block = (name: string) => [{ block: name, first: 1, last: 1 }]
+  const [keamanan] = neighbourhood.fees
+  const input = { ...neighbourhood, fees: [keamanan], houses: block('A'), startMonth: '2025-02', dueDay: 5 }
+  runVivovSetup(context, input)
+  execute(db, "UPDATE vivov_fee_catalog SET prices_json = replace(prices_json, '50000', '60000')")
+  runVivovSetup(context, { ...input, fees: [], houses: block('B') })
+  moveClock('2025-02-01')
+  generateDueDuesInvoices(context)
+  expect(queryAll(db, 'SELECT subtotal_idr AS total FROM bill_invoices ORDER BY number')).toEqual([
+    { total: 50_000 },
+    { total: 60_000 },
+  ])
+})
+
 test('the arisan of a group is set up without touching the group', async () => {
   const { db, context } = await aGroup()
   insertRow(db, 'locations', { id: 'arisan', name: 'Arisan', created_at: '', updated_at: '' })

@@ -60,14 +60,16 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     seedDefaultMemberClasses(db, locationId, kind)
     seedDefaultFunds(db, locationId, kind)
     renameDefaultCashAccounts(db)
+    const movesDueDay = dueDay !== undefined && dueDay !== loadDuesSettings(db).dueDay
     saveSetupSettings(db, {
       address: input.address.trim() || undefined,
       area: input.area.trim() || undefined,
       dueDay,
     })
     if (fees.length > 0) applyFeeTemplates(context, fees, startMonth)
-    // Who was here before is billed by the new fees and due day too.
-    applyFeeChangeToMembers(context, startMonth)
+    // Who was here before is billed by the new fees and due day too. Without any, prices that an officer changed
+    // but didn't apply yet go on waiting.
+    if (fees.length > 0 || movesDueDay) applyFeeChangeToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'
         ? houses.flatMap(range => addHousesInBatch(context, { ...range, firstBilledMonth: startMonth }))

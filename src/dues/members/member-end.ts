@@ -1,4 +1,5 @@
 import { ABSENCE, composeMemberScheduleTerms, refreshMemberScheduleTerms } from '../../billing/member-terms'
+import { redraftBills } from '../../billing/schedule-runs'
 import { saveBillScheduleTerms } from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { execute, inTransaction } from '../../core/database'
@@ -37,6 +38,7 @@ export function endMember(
       now,
       member.scheduleId,
     ])
+    if (member.scheduleId) redraftBills(context, member.scheduleId)
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
       entityId: memberId,
       after: { status, leftOn },
@@ -79,4 +81,5 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
     saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, ABSENCE, terms)
   }
   refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
+  redraftBills(context, scheduleId)
 }

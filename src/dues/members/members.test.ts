@@ -5,8 +5,9 @@ import { createCustomer } from '../../customers/customers'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { listVivovReliefs } from '../community/reliefs'
 import { runVivovSetup } from '../group/first-setup'
+import { defaultClassFor } from './classes'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
-import { applyFeeChangeToMembers } from './fees'
+import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees'
 import { endMember, reactivateMember } from './member-end'
 import { getVivovMember, listMemberBlocks, loadVivovMembers } from './members'
 import { createMemberFromForm } from './save-member'
@@ -209,6 +210,25 @@ test('who left owes this month but none of those until the return', () => {
   moveClock('2025-07-05')
   generateDueDuesInvoices(context)
   expect(Object.keys(billsOf(db, 'C-12')).slice(3)).toEqual(['2025-07'])
+})
+
+test('a bill that waits to be issued follows every change at once', () => {
+  const { db, context } = group
+  runVivovSetup(context, { address: '', area: '', fees: [], houses: [], startMonth: '2025-01', dueDay: 5 })
+  moveClock('2025-01-28') // the drafts of February are written
+  const id = createMemberFromForm(context, { code: 'C-12', firstBilledMonth: '2025-01' })
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 50_000, '2025-02': 50_000 })
+  const [{ id: feeId, prices, ...fee }] = listFeeCatalog(db)
+  const dearer = Object.fromEntries(Object.entries(prices).map(([classId, price]) => [classId, price * 2]))
+  saveFeeCatalogEntry(context, { ...fee, prices: dearer, everyMonths: 1 }, feeId)
+  applyFeeChangeToMembers(context, '2025-01')
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 100_000 })
+  updateVivovMember(context, id, { classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 40_000 })
+  endMember(context, id, 'PINDAH')
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000 })
+  reactivateMember(context, id)
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 40_000 })
 })
 
 test('members are found by code, name or telephone', () => {

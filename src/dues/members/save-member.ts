@@ -2,6 +2,7 @@ import { requireBillingAppRight } from '../../billing/bill-apps'
 import { defaultPayerName } from '../../billing/dues-invoices'
 import { composeMemberScheduleTerms, duesDueDay } from '../../billing/member-terms'
 import { isMonthPeriodCode } from '../../billing/period-labels'
+import { redraftBills } from '../../billing/schedule-runs'
 import {
   insertScheduleTermsVersion,
   type ScheduleTerms,
@@ -89,6 +90,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
   const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
   const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
   const schedule = { customerId, locationId, code, memberId: id, startOn, terms }
+  const scheduleId = createMemberSchedule(context, schedule)
   insertRow(db, 'vivov_members', {
     id,
     location_id: locationId,
@@ -99,7 +101,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
     occupancy,
     customer_id: customerId,
     bill_to: billTo,
-    schedule_id: createMemberSchedule(context, schedule),
+    schedule_id: scheduleId,
     joined_on: joinedOn,
     track_code: newLinkCode(),
     note,
@@ -107,6 +109,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
     updated_at: now,
   })
   startContactPeriod(db, id, customerId, 'UTAMA')
+  redraftBills(context, scheduleId)
   insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
     entityId: id,
     after: { code, class: classId, occupancy },

@@ -1,5 +1,6 @@
 import { defaultPayerName } from '../../billing/dues-invoices'
 import { refreshMemberScheduleTerms } from '../../billing/member-terms'
+import { redraftBills } from '../../billing/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { execute, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
@@ -54,6 +55,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
     )
     if (classId !== member.classId)
       refreshMemberScheduleTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
+    if (member.scheduleId) redraftBills(context, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
       entityId: memberId,
       after: { code, class: classId, occupancy },

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { dayNames, formatLongDateId, formatYmdKey } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
-import { tapArea } from '../theme-components'
+import { outlineWithinFill, tapArea } from '../theme-components'
 import { type DayRange, dayByKey, isInRange, weeksOfMonth } from './calendar'
 
 interface DayGridProps {
@@ -94,12 +94,12 @@ const Day = styled('button')(({ theme }) => ({
   height: 46,
   borderRadius: 23,
   fontVariantNumeric: 'tabular-nums',
-  '&:hover': { backgroundColor: theme.vars!.palette.action.hover },
   '&[aria-current]': { boxShadow: `inset 0 0 0 1.5px ${theme.vars!.palette.primary.main}` },
   '&[aria-pressed=true]': {
     backgroundColor: theme.vars!.palette.primary.main,
     color: theme.vars!.palette.primary.contrastText,
     fontWeight: 600,
+    ...outlineWithinFill,
   },
   '&:disabled': { color: theme.vars!.palette.text.disabled, opacity: 0.6 },
 }))

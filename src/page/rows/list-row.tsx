@@ -90,11 +90,8 @@ const body = {
 
 const Still = styled('div')(body)
 
-const Tappable = styled('button')(({ theme }) => ({
-  ...tapArea,
-  ...body,
-  '&:hover': { backgroundColor: theme.vars!.palette.action.hover },
-}))
+/** Round as the group's corners, which would cut into the outline of the focus. */
+const Tappable = styled('button')({ ...tapArea, ...body, borderRadius: 15 })
 
 const Texts = styled('span')(({ theme }) => ({
   ...theme.typography.body1,

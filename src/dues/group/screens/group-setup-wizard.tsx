@@ -29,7 +29,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const hasHouses = memberKind === 'RUMAH'
   const [address, setAddress] = useState('')
   const [area, setArea] = useState('')
-  const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code, hasHouses))
+  const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code))
   const [blocks, setBlocks] = useState<TypedBlock[]>(
     hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
   )

@@ -10,20 +10,11 @@ type FeeTemplate = Answer<'group', 'setupForm'>['templates'][number]
 /** By the code of the fee's template. */
 export type FeeChoices = Readonly<Record<string, { chosen: boolean; amount: number }>>
 
-const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
-
-export const firstFeeChoices = (
-  templates: readonly FeeTemplate[],
-  classCode: string,
-  hasHouses: boolean,
-): FeeChoices =>
+export const firstFeeChoices = (templates: readonly FeeTemplate[], classCode: string): FeeChoices =>
   Object.fromEntries(
-    templates.map(({ code, mandatory, prices }) => [
+    templates.map(({ code, isProposed, prices }) => [
       code,
-      {
-        chosen: hasHouses ? usualInNeighbourhoods.includes(code) : mandatory,
-        amount: prices[classCode] ?? 0,
-      },
+      { chosen: isProposed, amount: prices[classCode] ?? 0 },
     ]),
   )
 

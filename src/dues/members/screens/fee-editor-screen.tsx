@@ -26,10 +26,9 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
   const { form, change, field } = useForm(() => (fee ? formOf(fee) : newFee), 'ff')
   const save = useAction('members', 'saveFee', { then: () => close(true) })
 
-  const isYearly = form.every === '12'
   const submit = () => {
     const { every, month, ...input } = form
-    const months = isYearly && month !== ANY_MONTH ? [Number(month)] : []
+    const months = month === ANY_MONTH ? [] : [Number(month)]
     // Also the prices that nobody typed, so that the fee says of every class what it pays.
     const prices = Object.fromEntries(classes.map(({ id }) => [id, form.prices[id] ?? 0]))
     save({ ...input, prices, everyMonths: Number(every), months }, feeId)
@@ -88,8 +87,14 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
       ))}
 
       <SectionHeader title="Siklus" />
-      <ChoiceChipRow {...field('every')} label="Siklus" options={cycles} />
-      {isYearly && (
+      <ChoiceChipRow
+        {...field('every')}
+        label="Siklus"
+        options={cycles}
+        // Only a yearly fee has a month of its own.
+        onChange={every => change(every === '12' ? { every } : { every, month: ANY_MONTH })}
+      />
+      {form.every === '12' && (
         <>
           <SectionHeader title="Ditagih bulan" />
           <ChoiceChipRow {...field('month')} label="Ditagih bulan" options={billedMonths} />

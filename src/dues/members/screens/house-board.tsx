@@ -51,11 +51,9 @@ function BlockHeader({ block: { block, paid, billable } }: { block: MemberBoardB
   return (
     <Header>
       <h2>{block ? `Blok ${block}` : 'Tanpa blok'}</h2>
-      {billable > 0 && (
-        <span data-testid={`block-${block}-paid`}>
-          {paid} dari {billable} lunas
-        </span>
-      )}
+      <span data-testid={`block-${block}-paid`}>
+        {paid} dari {billable} lunas
+      </span>
     </Header>
   )
 }

@@ -109,24 +109,26 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
   return (
     <>
       <SectionHeader title="Kontak" />
-      <RowGroup>
-        {contacts.map(({ id, role, name, phone, toOn }) => (
-          <ListRow
-            key={id}
-            icon={role === 'UTAMA' ? <PersonIcon /> : <SecondContactIcon />}
-            title={name}
-            titleTone={toOn ? 'muted' : undefined}
-            detail={[
-              role === 'UTAMA' ? 'Kontak utama' : 'Kontak kedua',
-              phone,
-              toOn && `sampai ${formatDateLong(toOn)}`,
-            ]
-              .filter(Boolean)
-              .join(' · ')}
-            onClick={mayChange && role === 'UTAMA' && !toOn ? onEdit : undefined}
-          />
-        ))}
-      </RowGroup>
+      {contacts.length > 0 && (
+        <RowGroup>
+          {contacts.map(({ id, role, name, phone, toOn }) => (
+            <ListRow
+              key={id}
+              icon={role === 'UTAMA' ? <PersonIcon /> : <SecondContactIcon />}
+              title={name}
+              titleTone={toOn ? 'muted' : undefined}
+              detail={[
+                role === 'UTAMA' ? 'Kontak utama' : 'Kontak kedua',
+                phone,
+                toOn && `sampai ${formatDateLong(toOn)}`,
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+              onClick={mayChange && role === 'UTAMA' && !toOn ? onEdit : undefined}
+            />
+          ))}
+        </RowGroup>
+      )}
       {mayChange && (
         <div style={{ display: 'flex', flexWrap: 'wrap', gap: 8 }}>
           <Button

@@ -1,0 +1,37 @@
+import { styled } from '@mui/material/styles'
+import { type MouseEvent, useRef } from 'react'
+
+const SHIELDED_MS = 400
+
+/**
+ * Lies for a moment over the place of the tap that opened or closed a page. Whoever taps twice would press what has
+ * come to stand there: first "Terima bayar", then the button that saves the payment.
+ */
+export function useTapShield() {
+  const shield = useRef<HTMLDivElement>(null)
+  const lifting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const tap = useRef<{ left: string; top: string }>(undefined)
+  return {
+    element: <Shield ref={shield} />,
+    noteTap({ clientX, clientY }: MouseEvent) {
+      tap.current = { left: `${clientX}px`, top: `${clientY}px` }
+    },
+    /** Each tap counts once: whoever comes back with the phone's own button may tap the same place again at once. */
+    pageChanged(opened: boolean) {
+      if (opened && !tap.current) return // the tap closed a sheet first, and is shielded
+      clearTimeout(lifting.current)
+      const { style } = shield.current!
+      Object.assign(style, tap.current, { display: tap.current ? 'block' : 'none' })
+      lifting.current = setTimeout(() => Object.assign(style, { display: 'none' }), SHIELDED_MS)
+      tap.current = undefined
+    },
+  }
+}
+
+const Shield = styled('div')({
+  display: 'none',
+  position: 'fixed',
+  width: 96,
+  height: 96,
+  translate: '-50% -50%',
+})
