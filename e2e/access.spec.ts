@@ -43,7 +43,7 @@ test('the owner adds a treasurer and a collector, who may do what their roles al
   for (const forbidden of ['settings-staff', 'settings-activity', 'settings-profile', 'owner-account-card'])
     await expect(page.getByTestId(forbidden)).toHaveCount(0)
   const refusal = { rule: { code: 'FORBIDDEN', message: 'Anda tidak memiliki akses untuk tindakan ini' } }
-  expect(await askWorker(page, 'access', 'staff')).toMatchObject({ failure: refusal })
+  expect(await askWorker(page, 'access', 'staffEditor', 'any')).toMatchObject({ failure: refusal })
   expect(await askWorker(page, 'access', 'activity', { days: 1 })).toMatchObject({ failure: refusal })
 })
 

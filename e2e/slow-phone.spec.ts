@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, issueBills, savePayment, setUpHouses } from './steps'
+import { createGroup, issueBills, openSettings, savePayment, setUpHouses } from './steps'
 
 async function slowDown(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -36,6 +36,17 @@ test('whoever taps twice to open the payment saves none', async ({ page }) => {
   await page.getByTestId('pay-amount').fill('50000')
   await savePayment(page)
   await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')
+})
+
+test('ways to pay that are tapped right after one another are all switched', async ({ page }) => {
+  await createGroup(page)
+  await openSettings(page, 'payments')
+  const switches = page.getByTestId(/^pay-method-(EWALLET|CARD)$/)
+  await expect(switches).toHaveCount(2)
+  await switches.evaluateAll((both: HTMLElement[]) => {
+    for (const one of both) one.click()
+  })
+  for (const one of await switches.all()) await expect(one).toBeChecked()
 })
 
 test('a tab that opens again never shows the money of before', async ({ page }) => {

@@ -62,11 +62,12 @@ test('changing oneself takes effect at once', async () => {
 })
 
 test('a collector neither sees nor changes the staff', async () => {
-  const { ask, as, env } = await aGroup()
+  const { ask, as, env, context } = await aGroup()
   const { form } = await ask('access', 'staffEditor')
   env.session = as('PETUGAS').user
   const refused = 'Anda tidak memiliki akses untuk tindakan ini'
-  await expect(ask('access', 'staff')).rejects.toThrow(refused)
+  expect(await ask('access', 'staff')).toMatchObject({ refusal: refused, staff: [] })
+  await expect(ask('access', 'staffEditor', context.user.id)).rejects.toThrow(refused)
   const mine = { ...form, name: 'Joko', username: 'joko', pin: '5678', repeatedPin: '5678' }
   await expect(ask('access', 'saveStaff', undefined, mine)).rejects.toThrow(refused)
 })

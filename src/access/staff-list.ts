@@ -1,5 +1,6 @@
 import { queryAll } from '../core/database'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
+import { newForbiddenError } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import { parseJsonStringList } from '../shared/json'
 import type { SystemRole } from '../shared/labels/access'
@@ -64,8 +65,11 @@ const staffFromRow = (row: StaffRow): StaffSummary => ({
 /** The staff page: who there is, and what the roles may do. */
 export function loadStaffBoard(context: ServiceContext) {
   const outlets = listLocations(context.db)
+  const mayManage = hasPermission(context, 'users.manage')
   return {
-    staff: listStaffUsers(context).map(staff => ({
+    /** Instead of the staff, for an officer who has just taken this right from themselves. */
+    refusal: mayManage ? undefined : newForbiddenError().message,
+    staff: (mayManage ? listStaffUsers(context) : []).map(staff => ({
       id: staff.id,
       name: staff.name,
       username: staff.username,

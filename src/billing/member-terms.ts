@@ -4,6 +4,7 @@ import type { ServiceContext } from '../core/service-context'
 import { loadDuesSettings } from '../dues/group/settings'
 import { dateKeyInZone, padTwo } from '../shared/dates'
 import { nextMonthKey } from '../shared/periods'
+import { redraftBills } from './schedule-runs'
 import {
   type FeeCycle,
   loadScheduleTermsHistory,
@@ -31,8 +32,8 @@ export const ABSENCE = 'Tidak aktif'
 export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
 
 /**
- * Saves the member's terms from a month on wherever they differ from those in force; answers how many versions.
- * To be called whenever something changes that shapes a member's bill.
+ * Saves the member's terms from a month on wherever they differ from those in force, and redrafts the bills; answers
+ * how many versions. To be called whenever something changes that shapes a member's bill.
  */
 export function refreshMemberScheduleTerms(
   context: ServiceContext,
@@ -58,6 +59,7 @@ export function refreshMemberScheduleTerms(
     versions.push(version)
     saved++
   }
+  if (saved > 0) redraftBills(context, member.schedule_id)
   return saved
 }
 

@@ -4,7 +4,7 @@ import { pendingOutboxCount, setSyncFlag } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { aBilledHouse } from '../testing/billed-house'
 import { aGroup, moveClock } from '../testing/group'
-import { addInvoiceLine } from './edit-invoice'
+import { addInvoiceLine, markInvoiceChecked } from './edit-invoice'
 import { listInvoiceLines, requireBillInvoice } from './invoices'
 import { issueBillInvoice } from './issue-invoices'
 import { generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
@@ -63,31 +63,33 @@ test('drafts follow their terms until they are issued', async () => {
   ])
 })
 
-test('a draft for which nothing is owed any more is withdrawn, unless somebody worked on it', async () => {
+test('of a draft for which nothing is owed any more, only what was charged by hand stays', async () => {
   const { context, db } = await aGroup()
   aBilledHouse(context, { ...c12, fees: { keamanan: 50_000 } })
   const lines = [{ kind: 'FEE', code: 'CAMPAIGN:hutri', label: 'HUT RI', amountIdr: 20_000 }]
   buildScheduleInvoice(context, 's1', { period: 'X:hutri', dueOn: '2024-04-10', lines })
   runBillSchedule(context, 's1', '2024-05-05')
-  addInvoiceLine(context, march, {
-    kind: 'FEE',
-    code: 'FEE:manual',
-    label: 'Kunci',
-    amountIdr: 5000,
-    note: '',
-  })
-  const periods = () =>
-    queryAll<{ period: string }>(
+  const byHand = { code: 'FEE:manual', label: 'Kunci', note: '' }
+  addInvoiceLine(context, march, { ...byHand, kind: 'FEE', amountIdr: 5000 })
+  addInvoiceLine(context, april, { ...byHand, kind: 'DISCOUNT', amountIdr: -5000 })
+  markInvoiceChecked(context, april)
+  const bills = () =>
+    queryAll<{ period: string; total: number }>(
       db,
-      'SELECT period FROM bill_invoices WHERE deleted_at IS NULL ORDER BY period',
-    ).map(bill => bill.period)
+      'SELECT period, subtotal_idr AS total FROM bill_invoices WHERE deleted_at IS NULL ORDER BY period',
+    ).map(({ period, total }) => [period, total])
+  const special = ['X:hutri', 20_000]
 
   updateRows(db, 'bill_schedules', { end_on: '2024-05-01' }, 'id = ?', ['s1'])
   runBillSchedule(context, 's1', '2024-05-05')
-  expect(periods()).toEqual(['2024-03', '2024-04', 'X:hutri'])
+  const owed = [['2024-03', 55_000], ['2024-04', 45_000], special]
+  expect(bills()).toEqual(owed)
   saveBillScheduleTerms(context, 's1', '2024-03-01', 'Tidak aktif', terms({}))
   runBillSchedule(context, 's1', '2024-05-05')
-  expect(periods()).toEqual(['2024-03', 'X:hutri'])
+  expect(bills()).toEqual([['2024-03', 5000], special])
+  saveBillScheduleTerms(context, 's1', '2024-03-01', 'Aktif lagi', terms({ keamanan: 50_000 }))
+  runBillSchedule(context, 's1', '2024-05-05')
+  expect(bills()).toEqual(owed)
 })
 
 test('a schedule that cannot be run does not keep the others from their bills', async () => {

@@ -5,12 +5,23 @@ import { nowIso } from '../core/time'
 import { todayKeyInZone } from '../dues/group/settings'
 import { addDaysToKey } from '../shared/dates'
 import { unlessRefused } from '../shared/errors'
-import { requireBillingAppRight } from './bill-apps'
-import { type BillInvoice, isBeforeIssue, listInvoiceLines, requireBillInvoice } from './invoices'
+import { requireBillingApp, requireBillingAppRight } from './bill-apps'
+import {
+  type BillInvoice,
+  isBeforeIssue,
+  listInvoiceLines,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+} from './invoices'
 import { isMonthPeriodCode } from './period-labels'
 import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
-import { loadScheduleTermsHistory, newFixedDayContractError, requireBillSchedule } from './schedule-terms'
+import {
+  type BillSchedule,
+  loadScheduleTermsHistory,
+  newFixedDayContractError,
+  requireBillSchedule,
+} from './schedule-terms'
 
 /** How far ahead a run plans. */
 const HORIZON_DAYS = 62
@@ -27,33 +38,39 @@ export function generateDueDuesInvoices(context: ServiceContext): string[] {
   return schedules.flatMap(({ id }) => unlessRefused(() => runBillSchedule(context, id, today), []))
 }
 
-/** The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. */
-export function redraftBills(context: ServiceContext, scheduleId: string): void {
-  if (!hasPermission(context, 'services.operate')) return
-  unlessRefused(() => runBillSchedule(context, scheduleId, todayKeyInZone(context.db)), undefined)
+/**
+ * The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. It
+ * belongs to the change, and so asks for no further right.
+ */
+export function redraftBills({ db }: ServiceContext, scheduleId: string): void {
+  unlessRefused(() => draftBills(db, requireBillSchedule(db, scheduleId), todayKeyInZone(db)), undefined)
+}
+
+export function runBillSchedule(context: ServiceContext, scheduleId: string, today: string): string[] {
+  const schedule = requireBillSchedule(context.db, scheduleId)
+  requireBillingAppRight(context, schedule.app, 'services.operate')
+  return draftBills(context.db, schedule, today)
 }
 
 /**
  * Writes the bills whose time has come as drafts, and brings the drafts of earlier runs in line with the present
  * terms. Answers the ids of the bills that are still drafts, in the order of their periods.
  */
-export function runBillSchedule(context: ServiceContext, scheduleId: string, today: string): string[] {
-  const { db } = context
-  const schedule = requireBillSchedule(db, scheduleId)
-  const { makePlanner } = requireBillingAppRight(context, schedule.app, 'services.operate')
+function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): string[] {
+  const { makePlanner } = requireBillingApp(schedule.app)
   if (schedule.status !== 'ACTIVE') return []
   const horizon = addDaysToKey(today, HORIZON_DAYS)
-  const stored = storedPeriods(db, scheduleId)
+  const stored = storedPeriods(db, schedule.id)
   const plan = planScheduleInvoices(
     makePlanner(db, schedule),
-    loadScheduleTermsHistory(db, scheduleId),
+    loadScheduleTermsHistory(db, schedule.id),
     horizon,
     stored.issued,
   )
   if (plan.error) throw newFixedDayContractError()
   const drafted = new Set(stored.drafts.map(({ period }) => period))
   return inTransaction(db, () => {
-    withdrawUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
+    clearUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
     return plan.invoices
       .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
       .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
@@ -79,19 +96,22 @@ export function storedPeriods(
 }
 
 /**
- * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before,
- * must not be issued with its old lines. One to which an officer added a line stays.
+ * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before, must
+ * not be issued with its old lines. What an officer charged by hand is still asked for.
  */
-function withdrawUnplannedDrafts(
+function clearUnplannedDrafts(
   db: AppDatabase,
   planned: readonly PlannedInvoice[],
   drafts: readonly StoredDraft[],
   horizon: string,
 ): void {
-  for (const { id, period, period_from, status } of drafts) {
-    if (status !== 'DRAFT' || !isMonthPeriodCode(period) || period_from > horizon) continue
+  for (const { id, period, period_from } of drafts) {
+    if (!isMonthPeriodCode(period) || period_from > horizon) continue
     if (planned.some(invoice => invoice.period === period)) continue
-    if (listInvoiceLines(db, id).every(line => line.source === 'AUTO')) softDelete(db, 'bill_invoices', id)
+    for (const line of listInvoiceLines(db, id))
+      if (line.source === 'AUTO') softDelete(db, 'bill_invoice_lines', line.id)
+    recomputeInvoiceTotals(db, id)
+    if (requireBillInvoice(db, id).subtotal_idr <= 0) softDelete(db, 'bill_invoices', id)
   }
 }
 

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, updateRows } from '../core/database'
+import { type AppDatabase, queryOne, updateRows } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { nowIso } from '../core/time'
@@ -70,6 +70,14 @@ export function mergeCustomerGroup(db: AppDatabase, [survivor, ...others]: reado
     updateRows(db, 'customers', { ...changes, ...revision }, 'id = ?', [survivor.id])
   }
   return others.length
+}
+
+/** For a customer who turns out to be one that is known already: what is known wins, whichever is older. */
+export function mergeIntoKnownCustomer(db: AppDatabase, customerId: string, knownId: string): void {
+  const [known, customer] = [knownId, customerId].map(
+    id => queryOne<Customer>(db, 'SELECT * FROM customers WHERE id = ?', [id])!,
+  )
+  mergeCustomerGroup(db, [known, { ...customer, updated_at: '' }])
 }
 
 /** What the survivor takes over: the newest way to reach the person, and whatever it lacks itself. */

@@ -55,7 +55,7 @@ interface MainActionProps extends Omit<ButtonProps, 'variant' | 'fullWidth' | 'l
 
 /** The one thing that a page is for: `<PageFrame bottom={<MainAction …>Simpan</MainAction>}>`. */
 export function MainAction({ busy, ...button }: MainActionProps) {
-  return <Button {...button} variant="contained" fullWidth loading={busy} />
+  return <Button {...keepInView} {...button} variant="contained" fullWidth loading={busy} />
 }
 
 interface FloatingButtonProps {

@@ -11,6 +11,7 @@ import { useAnswer } from '../../page/door'
 import { PageFrame, useIsWideLayout } from '../../page/frame'
 import { EmptyStateText } from '../../page/rows/empty-state'
 import { ListRow } from '../../page/rows/list-row'
+import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import { StatusChip } from '../../page/rows/status-chip'
@@ -22,7 +23,7 @@ import { StaffEditorPage } from './staff-editor-page'
 
 /** Who signs in on the group's phones, and as what. */
 export function StaffListScreen() {
-  const { staff, roles, showsActivity } = useAnswer('access', 'staff')
+  const { refusal, staff, roles, showsActivity } = useAnswer('access', 'staff')
   const isWide = useIsWideLayout()
   const isShort = useMediaQuery('(max-height:499px)', { noSsr: true })
   const [opened, setOpened] = useState<{ id?: string }>()
@@ -39,7 +40,7 @@ export function StaffListScreen() {
       maxWidth={760}
       actions={
         <>
-          {addsInTitleBar && (
+          {!refusal && addsInTitleBar && (
             <Button startIcon={add.icon} onClick={add.onClick} data-testid="staff-add">
               {add.label}
             </Button>
@@ -66,7 +67,7 @@ export function StaffListScreen() {
           )}
         </>
       }
-      floating={!addsInTitleBar && <FloatingButton {...add} testId="staff-add" />}
+      floating={!refusal && !addsInTitleBar && <FloatingButton {...add} testId="staff-add" />}
       detail={
         opened ? (
           <StaffEditorPage key={opened.id ?? 'new'} staffId={opened.id} close={() => setOpened(undefined)} />
@@ -78,21 +79,25 @@ export function StaffListScreen() {
       <Typography color="textSecondary">
         Setiap staf masuk dengan nama & PIN sendiri. Peran menentukan apa yang boleh dilakukan.
       </Typography>
-      <RowGroup>
-        {staff.map(({ id, name, username, role, outlets, active, isSelf }) => (
-          <ListRow
-            key={id}
-            icon={initialOf(name)}
-            title={name}
-            titleTone={active ? undefined : 'muted'}
-            detail={[role, username, outlets, !active && 'nonaktif'].filter(Boolean).join(' · ')}
-            trailing={isSelf ? <StatusChip label="Anda" /> : undefined}
-            selected={isWide && opened?.id === id}
-            onClick={() => openStaffEditor(id)}
-            testId={`staff-${username}`}
-          />
-        ))}
-      </RowGroup>
+      {refusal ? (
+        <NoticeCard tone="error">{refusal}</NoticeCard>
+      ) : (
+        <RowGroup>
+          {staff.map(({ id, name, username, role, outlets, active, isSelf }) => (
+            <ListRow
+              key={id}
+              icon={initialOf(name)}
+              title={name}
+              titleTone={active ? undefined : 'muted'}
+              detail={[role, username, outlets, !active && 'nonaktif'].filter(Boolean).join(' · ')}
+              trailing={isSelf ? <StatusChip label="Anda" /> : undefined}
+              selected={isWide && opened?.id === id}
+              onClick={() => openStaffEditor(id)}
+              testId={`staff-${username}`}
+            />
+          ))}
+        </RowGroup>
+      )}
       {roles.length > 0 && <SectionHeader title="Peran" />}
       {roles.length > 0 && (
         <RowGroup>

@@ -8,7 +8,7 @@ import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
 import { todayKeyInZone } from '../group/settings'
-import { getVivovMember, joinContact } from './members'
+import { getVivovMember, joinContact, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -69,14 +69,13 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
   inTransaction(db, () => {
     const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
     if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
-    startContactPeriod(db, memberId, customerId, 'UTAMA')
+    startMainContact(db, member, customerId)
     const now = nowIso()
     execute(
       db,
       'UPDATE vivov_members SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
       [customerId, now, memberId],
     )
-    // Bills that were already written stay with whoever they were written for.
     execute(
       db,
       'UPDATE bill_schedules SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
@@ -87,6 +86,24 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
       after: { customer: customerId },
     })
   })
+}
+
+/**
+ * Bills stay with whoever they were written for, except drafts of times yet to come: who moved out would get them, and
+ * would pay them from what the group still holds for them.
+ */
+export function startMainContact(
+  db: AppDatabase,
+  { id, scheduleId }: Pick<VivovMember, 'id' | 'scheduleId'>,
+  customerId: string,
+): void {
+  startContactPeriod(db, id, customerId, 'UTAMA')
+  execute(
+    db,
+    `UPDATE bill_invoices SET customer_id = ?, updated_at = ?
+     WHERE schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period_from >= ?`,
+    [customerId, nowIso(), scheduleId, todayKeyInZone(db)],
+  )
 }
 
 function checkContact({ name: typed, phone }: ContactInput, nameMissing: string) {

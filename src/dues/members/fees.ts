@@ -1,5 +1,4 @@
 import { refreshMemberScheduleTerms } from '../../billing/member-terms'
-import { redraftBills } from '../../billing/schedule-runs'
 import type { FeeCycle } from '../../billing/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import {
@@ -192,16 +191,14 @@ export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: stri
   requirePermission(context, 'customers.manage')
   const { db, user } = context
   return inTransaction(db, () => {
-    const members = queryAll<{ id: string; scheduleId: string }>(
+    const members = queryAll<{ id: string }>(
       db,
-      "SELECT id, schedule_id AS scheduleId FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
+      "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
       [requireStoreLocationId(db)],
     )
-    const changed = members.filter(({ id, scheduleId }, index) => {
+    const changed = members.filter(({ id }, index) => {
       context.progress(index, members.length)
-      const isChanged = refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0
-      if (isChanged) redraftBills(context, scheduleId)
-      return isChanged
+      return refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0
     }).length
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
     return changed

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { applyCreditToInvoices } from '../../billing/use-credit'
 import { type AppDatabase, execute, insertRow, queryAll, queryOne } from '../../core/database'
+import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
 import { createCustomer } from '../../customers/customers'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { listVivovReliefs } from '../community/reliefs'
@@ -165,6 +168,40 @@ test('a contact who was merged into another customer goes by what is known of th
   expect(queryOne(db, 'SELECT customer_id AS id FROM bill_schedules')).toEqual({ id: survivor })
 })
 
+test('a house whose contact gets the number of a known person keeps its credit', () => {
+  const { db, context } = group
+  createMemberFromForm(context, { code: 'A-1', name: 'Budi', phone: '081234567890' })
+  const [unnamed, ani] = [{ code: 'A-2' }, { code: 'A-3', name: 'Ani' }].map(draft => {
+    const id = createMemberFromForm(context, draft)
+    const customerId = getVivovMember(db, id).customerId!
+    postCustomerCreditEntry(context, { customerId, amount: 20_000, kind: 'TOPUP', note: '' })
+    return id
+  })
+  for (const id of [unnamed, ani]) updateVivovMember(context, id, { name: 'Pak Budi', phone: '081234567890' })
+  const { customerId, contactName } = getVivovMember(db, unnamed)
+  expect(contactName).toBe('Budi')
+  expect(listMemberContacts(db, unnamed)).toMatchObject([{ customerId, toOn: null }])
+  // Ani's stays hers: somebody else took her place.
+  expect(customerCreditBalance(context, customerId!)).toBe(20_000)
+  expect(listMemberContacts(db, ani).map(({ name }) => name)).toEqual(['Budi', 'Ani'])
+})
+
+test('who moved out pays no bill of the next residents, though it was drafted before', () => {
+  const { db, context } = group
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi', firstBilledMonth: '2025-01' })
+  const budi = getVivovMember(db, id).customerId!
+  postCustomerCreditEntry(context, { customerId: budi, amount: 80_000, kind: 'TOPUP', note: '' })
+  moveClock('2025-02-05')
+  const drafts = generateDueDuesInvoices(context)
+  changeMainContact(context, id, { name: 'Ani' })
+  applyCreditToInvoices(context, issueReadyInvoices(context, drafts))
+  expect(queryAll(db, 'SELECT period, status FROM bill_invoices ORDER BY period')).toEqual([
+    { period: '2025-01', status: 'PAID' },
+    { period: '2025-02', status: 'ISSUED' },
+  ])
+  expect(customerCreditBalance(context, budi)).toBe(30_000)
+})
+
 test('the house remembers who lived there', () => {
   const { db, context } = group
   const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi', phone: '081234567890' })
@@ -223,7 +260,11 @@ test('a bill that waits to be issued follows every change at once', () => {
   saveFeeCatalogEntry(context, { ...fee, prices: dearer, everyMonths: 1 }, feeId)
   applyFeeChangeToMembers(context, '2025-01')
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 100_000 })
-  updateVivovMember(context, id, { classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
+  // Who may manage members may issue their bills, too.
+  const permissions = new Set(context.user.permissions)
+  permissions.delete('services.operate')
+  const secretary = { ...context, user: { ...context.user, permissions } }
+  updateVivovMember(secretary, id, { classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 40_000 })
   endMember(context, id, 'PINDAH')
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000 })

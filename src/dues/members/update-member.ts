@@ -6,9 +6,10 @@ import { execute, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from '../../customers/customers'
+import { mergeIntoKnownCustomer } from '../../customers/merge-group'
 import { newInvalidError } from '../../shared/errors'
 import { trimToNull } from '../../shared/text'
-import { normalizeMemberPhone, startContactPeriod } from './contacts'
+import { normalizeMemberPhone, startMainContact } from './contacts'
 import { splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -70,17 +71,29 @@ const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMem
 /** A number that belongs to somebody else makes that person the contact, whose name stays as it is. */
 function saveMainContact(
   context: ServiceContext,
-  { id, customerId }: VivovMember,
+  member: VivovMember,
   name: string,
   phone: string | null,
 ): string {
+  const { customerId } = member
   const other = findCustomerByPhone(context, phone, customerId ?? undefined)?.id
   if (customerId && !other) {
     const { address, notes } = getCustomer(context, customerId)
     updateCustomer(context, customerId, { name, phone, address, notes })
     return customerId
   }
+  if (customerId && other && isSamePerson(member, name)) {
+    mergeIntoKnownCustomer(context.db, customerId, other)
+    return other
+  }
   const contactId = other ?? createCustomer(context, { name, phone })
-  startContactPeriod(context.db, id, contactId, 'UTAMA')
+  startMainContact(context.db, member, contactId)
   return contactId
 }
+
+/**
+ * Whether a contact without a number only gets to be known better. What the group holds for such a contact would
+ * never be found again: nobody else's number leads to it.
+ */
+const isSamePerson = ({ code, contactName, contactPhone }: VivovMember, name: string): boolean =>
+  !contactPhone && (contactName === name || contactName === defaultPayerName(code))

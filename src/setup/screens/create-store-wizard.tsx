@@ -54,7 +54,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
         <Typography variant="body2" color="textSecondary">
           {groupKindPicker.note}
         </Typography>
-        <GroupKindCards value={form.kind} onChange={kind => change({ kind })} />
+        <GroupKindCards value={form.kind} onChange={kind => create.busy || change({ kind })} />
 
         <SectionHeader title="Akun Pemilik" />
         <TextField {...field('ownerName')} label="Nama pemilik" capitalize="words" />

@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useState } from 'react'
+import { keepInView } from '../../page/bottom-areas'
 import { useAction } from '../../page/door'
 import { PercentField } from '../../page/fields/percent-field'
 
@@ -9,7 +10,10 @@ export function DiscountCap({ stored, mayChange }: { stored: number; mayChange: 
   const [cap, setCap] = useState<number | null>(stored)
   const save = useAction('setup', 'saveCashierDiscountCap', { done: 'Batas diskon kasir disimpan' })
   return (
-    <Box sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: 1.5 }}>
+    <Box
+      {...keepInView}
+      sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: 1.5 }}
+    >
       <PercentField
         label="Batas diskon tanpa persetujuan"
         help="Diskon manual di atas batas ini perlu PIN supervisor."

@@ -22,7 +22,6 @@ const methods = [
 /** How people may pay the group. Each change is stored at once. */
 export function PaymentSettingsScreen() {
   const settings = useAnswer('setup', 'payments')
-  const setMethod = useAction('setup', 'setPaymentMethod')
   const save = useAction('setup', 'savePayments')
   const { enabledMethods, requireVerification, mayChange } = settings
   return (
@@ -32,14 +31,12 @@ export function PaymentSettingsScreen() {
       <SectionHeader title="Metode bayar di HP ini" />
       <RowGroup>
         <SwitchRow label="Tunai" detail="Selalu aktif" value onChange={() => {}} disabled />
-        {methods.map(({ code, ...texts }) => (
-          <SwitchRow
-            key={code}
-            {...texts}
-            value={enabledMethods.includes(code)}
-            onChange={enabled => setMethod(code, enabled)}
+        {methods.map(method => (
+          <MethodSwitch
+            key={method.code}
+            method={method}
+            value={enabledMethods.includes(method.code)}
             disabled={!mayChange}
-            testId={`pay-method-${code}`}
           />
         ))}
         <SwitchRow
@@ -61,5 +58,24 @@ export function PaymentSettingsScreen() {
       <SectionHeader title="Batas diskon kasir (seluruh toko)" />
       <DiscountCap stored={settings.maxCashierDiscountBps} mayChange={mayChange} />
     </PageFrame>
+  )
+}
+
+interface MethodSwitchProps {
+  method: (typeof methods)[number]
+  value: boolean
+  disabled: boolean
+}
+
+/** Has an action of its own: with a shared one, a tap on the next switch is lost while this one is being stored. */
+function MethodSwitch({ method: { code, ...texts }, ...state }: MethodSwitchProps) {
+  const setMethod = useAction('setup', 'setPaymentMethod')
+  return (
+    <SwitchRow
+      {...texts}
+      {...state}
+      onChange={enabled => setMethod(code, enabled)}
+      testId={`pay-method-${code}`}
+    />
   )
 }
