@@ -180,7 +180,9 @@ test('a receipt of more than five million carries the note on stamp duty', () =>
   const { paymentId } = pay(5_000_000, 'k-1')
   expect(loadDuesPaymentReceipt(group.context, paymentId).stampDutyNote).toBeUndefined()
   execute(group.db, 'UPDATE bill_payments SET amount_idr = amount_idr + 1 WHERE id = ?', [paymentId])
-  expect(loadDuesPaymentReceipt(group.context, paymentId).stampDutyNote).toContain('meterai')
+  const pdf = new TextDecoder('latin1').decode(writeReceiptPdf(group.context, paymentId))
+  expect(pdf).toContain('tempelkan meterai')
+  expect(pdf).toContain('kuitansi cetak.') // to its last word, though one line is too short for it
 })
 
 test('a bill by WhatsApp, for a month and for a campaign', () => {

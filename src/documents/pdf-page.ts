@@ -1,3 +1,4 @@
+import { wrapTextToWidth } from '../printing/receipt-lines'
 import { toPrintableAscii } from './printable-ascii'
 
 /** Sizes in points. */
@@ -58,6 +59,9 @@ const lowestContent = 64
 
 export const textWidth = ({ width }: PdfPageFormat): number => width - 2 * margin
 export const lineHeight = ({ fontSize }: PdfPageFormat): number => fontSize * 1.45
+export const characterWidth = ({ fontSize }: PdfPageFormat): number => fontSize * 0.6
+export const charactersPerLine = (format: PdfPageFormat): number =>
+  Math.floor(textWidth(format) / characterWidth(format))
 
 /** Begins a new page unless there is room for so many points. */
 export function ensureRoom(layout: PdfLayout, height: number): void {
@@ -68,10 +72,10 @@ export function startPdfPage(layout: PdfLayout): void {
   const { format, header } = layout
   layout.pages.push('')
   layout.y = format.height - margin - 16
-  drawPdfText(layout, fonts.sansBold, format.headingSize, margin, layout.y, header.heading)
+  drawWrappedText(layout, fonts.sansBold, format.headingSize, header.heading)
   if (header.headingDetail) {
     layout.y -= 13
-    drawPdfText(layout, fonts.sans, format.detailSize, margin, layout.y, header.headingDetail)
+    drawWrappedText(layout, fonts.sans, format.detailSize, header.headingDetail)
   }
   layout.y -= 8
   drawPdfRule(layout, margin, format.width - margin, layout.y, 1.2)
@@ -82,6 +86,15 @@ export function startPdfPage(layout: PdfLayout): void {
     drawPdfText(layout, fonts.sans, format.subtitleSize, margin, layout.y, header.subtitle)
   }
   layout.y -= lineHeight(format) + 4
+}
+
+/** Names and addresses come as long as people write them. Measured as if all letters were capitals. */
+function drawWrappedText(layout: PdfLayout, font: PdfFont, size: number, text: string): void {
+  const lines = wrapTextToWidth(text, Math.floor(textWidth(layout.format) / (0.7 * size)))
+  lines.forEach((line, index) => {
+    if (index > 0) layout.y -= 1.2 * size
+    drawPdfText(layout, font, size, margin, layout.y, line)
+  })
 }
 
 export function drawPdfText(

@@ -13,6 +13,7 @@ const plainLetters: Readonly<Record<string, string>> = {
   n: 'ñ',
   C: 'Ç',
   c: 'ç',
+  "'": '‘’ʼ', // phones write Ma'ruf with these
 }
 
 const codeOfAccented = new Map(
@@ -25,7 +26,7 @@ const questionMark = 63
 
 /** For receipt printers and PDF fonts: one code for each character, "?" for what they don't know. */
 export function toPrintableAscii(text: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from<string>(text, character => {
+  return Uint8Array.from<string>(text.normalize('NFC'), character => {
     const code = codeOfAccented.get(character) ?? character.codePointAt(0)!
     return code >= 32 && code <= 126 ? code : questionMark
   })

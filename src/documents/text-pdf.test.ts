@@ -53,6 +53,12 @@ test('every page repeats the header and counts itself', () => {
   expect(textsOf(pdfOf({ footer: 'Vivov' }))).toEqual(['RT 05', 'LAPORAN', 'Vivov'])
 })
 
+test('a long name of the group stays on the paper', () => {
+  const heading = 'PAGUYUBAN WARGA PERUMAHAN GRIYA MELATI ASRI RT 05'
+  const texts = textsOf(pdfOf({ heading, compact: true }))
+  expect(texts).toEqual(['PAGUYUBAN WARGA PERUMAHAN GRIYA', 'MELATI ASRI RT 05', 'LAPORAN'])
+})
+
 test('an amount is never covered by the text before it', () => {
   const long = '0123456789'.repeat(8)
   const textsOfLine = (line: object) => textsOf(pdfOf({ lines: [line] })).slice(2)
@@ -85,6 +91,6 @@ test('a chart without money and boxes for three signers', () => {
 })
 
 test('printers and fonts get one known letter for each character', () => {
-  const printed = new TextDecoder().decode(toPrintableAscii('Café ÑÇ ß😀\t~\x7f·'))
-  expect(printed).toBe('Cafe NC ???~??')
+  const printed = new TextDecoder().decode(toPrintableAscii('Café ÑÇ ß😀\t~\x7f· Ma’ruf Jose\u0301'))
+  expect(printed).toBe("Cafe NC ???~?? Ma'ruf Jose")
 })

@@ -3,6 +3,8 @@ import { buildPdfFile } from './pdf-file'
 import {
   a4,
   a5,
+  charactersPerLine,
+  characterWidth,
   drawPdfRule,
   drawPdfText,
   ensureRoom,
@@ -66,13 +68,12 @@ function drawLine(layout: PdfLayout, line: PdfLine): void {
 function drawLineText(layout: PdfLayout, { leftText = '', rightText = '', bold, indent = 0 }: PdfLine): void {
   const { format, y } = layout
   const font = bold ? fonts.monoBold : fonts.mono
-  const characterWidth = 0.6 * format.fontSize
   const rightLength = characterCount(rightText)
-  const room =
-    Math.floor(textWidth(format) / characterWidth) - indent - (rightLength > 0 ? rightLength + 2 : 0)
-  drawPdfText(layout, font, format.fontSize, margin + indent * characterWidth, y, shorten(leftText, room))
+  const room = charactersPerLine(format) - indent - (rightLength > 0 ? rightLength + 2 : 0)
+  const left = margin + indent * characterWidth(format)
+  drawPdfText(layout, font, format.fontSize, left, y, shorten(leftText, room))
   if (rightLength > 0) {
-    const x = format.width - margin - rightLength * characterWidth
+    const x = format.width - margin - rightLength * characterWidth(format)
     drawPdfText(layout, font, format.fontSize, x, y, rightText)
   }
 }

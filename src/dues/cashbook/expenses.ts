@@ -15,7 +15,7 @@ import { loadExpenseRecord } from './expense-records'
 import { checkExpenseDraft, type ExpenseCheck, isReceiptReason } from './expense-rules'
 import { cleanExpenseText } from './free-texts'
 import { insertFundMove } from './fund-moves'
-import { generalFundId, listActiveFunds } from './funds'
+import { generalFund, listActiveFunds } from './funds'
 import { requireNotCollectorForOutflow } from './money-rights'
 import { storeExpensePhoto } from './photos'
 
@@ -111,11 +111,10 @@ function lendFromGeneralFund(
   { borrow }: ExpenseCheck,
   approvedBy: string | null,
 ): void {
-  const general = generalFundId(context.db)!
-  const { name } = listActiveFunds(context.db).find(({ id }) => id === general)!
+  const { id: fromId, name } = generalFund(context.db)!
   insertFundMove(context, {
     id: loanId(expense.id),
-    fromId: general,
+    fromId,
     toId: fundId,
     amount: borrow,
     reason: `Dipinjam dari ${name} untuk ${expense.number}`,

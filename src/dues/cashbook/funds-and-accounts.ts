@@ -7,7 +7,7 @@ import { hasPermission, requirePermission, type ServiceContext } from '../../cor
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { computeVivovBalances } from './balances'
-import { listActiveFunds, listBookCashAccounts } from './funds'
+import { listActiveFunds, listBookCashAccounts, nextFundSort } from './funds'
 import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
 
 /** The group's money from both sides. */
@@ -66,21 +66,13 @@ export function saveFund(context: ServiceContext, { id, name: typedName, target 
       name,
       kind: 'TERIKAT',
       target_idr: target,
-      sort: nextFundSort(context, locationId),
+      sort: nextFundSort(db, locationId),
     }
     insertRow(db, 'vivov_funds', { ...fund, created_at: now, updated_at: now })
     insertAuditLog(db, user.id, 'CREATE', 'vivov_funds', { entityId: fund.id, after: { name } })
     return fund.id
   })
 }
-
-/** Behind all funds that the location ever had. */
-const nextFundSort = ({ db }: ServiceContext, locationId: string): number =>
-  queryOne<{ sort: number }>(
-    db,
-    'SELECT coalesce(max(sort) + 1, 0) AS sort FROM vivov_funds WHERE location_id = ?',
-    [locationId],
-  )!.sort
 
 export interface CashAccountInput {
   /** Left out for a new account. */

@@ -33,10 +33,13 @@ export interface BookAccount {
 export const fundIdFor = (locationId: string, code: string): string =>
   stableIdFromKey(`vivov-fund|${locationId}|${code}`)
 
-/** Adds the kind's funds that the location never had; safe to run again. */
+/**
+ * Adds the kind's funds that the location never had; safe to run again. They stand behind those that are there: the
+ * general fund stays the same, and with it the money that has no purpose of its own.
+ */
 export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind: GroupKind): void {
   const now = nowIso()
-  for (const [sort, { code, name, kind }] of editionConfig.fundTemplates[groupKind].entries()) {
+  for (const { code, name, kind } of editionConfig.fundTemplates[groupKind]) {
     const id = fundIdFor(locationId, code)
     if (queryOne(db, 'SELECT id FROM vivov_funds WHERE id = ?', [id])) continue
     insertRow(db, 'vivov_funds', {
@@ -44,12 +47,20 @@ export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind:
       location_id: locationId,
       name,
       kind,
-      sort,
+      sort: nextFundSort(db, locationId),
       created_at: now,
       updated_at: now,
     })
   }
 }
+
+/** Behind all funds that the location ever had. */
+export const nextFundSort = (db: AppDatabase, locationId: string): number =>
+  queryOne<{ sort: number }>(
+    db,
+    'SELECT coalesce(max(sort) + 1, 0) AS sort FROM vivov_funds WHERE location_id = ?',
+    [locationId],
+  )!.sort
 
 export const listActiveFunds = (db: AppDatabase): DuesFund[] =>
   queryAll(
@@ -59,12 +70,14 @@ export const listActiveFunds = (db: AppDatabase): DuesFund[] =>
   )
 
 /** Where money goes that has no purpose of its own. */
-export const generalFundId = (db: AppDatabase): string | undefined =>
-  queryOne<{ id: string }>(
+export const generalFund = (db: AppDatabase): { id: string; name: string } | undefined =>
+  queryOne(
     db,
-    "SELECT id FROM vivov_funds WHERE deleted_at IS NULL AND active = 1 AND location_id = ? ORDER BY CASE kind WHEN 'UMUM' THEN 0 ELSE 1 END, sort, name LIMIT 1",
+    "SELECT id, name FROM vivov_funds WHERE deleted_at IS NULL AND active = 1 AND location_id = ? ORDER BY CASE kind WHEN 'UMUM' THEN 0 ELSE 1 END, sort, name LIMIT 1",
     [requireStoreLocationId(db)],
-  )?.id
+  )
+
+export const generalFundId = (db: AppDatabase): string | undefined => generalFund(db)?.id
 
 export const fallbackFundId = (db: AppDatabase): string => generalFundId(db) ?? TITIPAN
 

@@ -8,7 +8,7 @@ import { currentGroupKind } from '../group/group-kind'
 import { vivovPhotoPath } from '../group/photo-cloud'
 import { computeVivovBalances } from './balances'
 import { loadExpenseRecord } from './expense-records'
-import { TITIPAN } from './funds'
+import { generalFund, TITIPAN } from './funds'
 import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
 import { otherIncomeMethods } from './other-income'
 import { listExpensePhotoIds } from './photos'
@@ -21,6 +21,8 @@ export function loadMoneyForm(context: ServiceContext) {
   const { receiptPhotoAtIdr, approvalAtIdr } = editionConfig.defaults
   return {
     funds: funds.filter(({ id }) => id !== TITIPAN),
+    /** The fund that lends to the others isn't called the same in every kind of group. */
+    generalFundName: generalFund(db)?.name,
     accounts,
     expenseCategories: expenseCategoriesForGroup(db),
     incomeMethods: otherIncomeMethods(context),

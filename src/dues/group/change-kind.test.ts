@@ -4,7 +4,7 @@ import { insertRow, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId, setManagedOutlet } from '../../core/device-location'
 import { aGroup } from '../../testing/group'
 import { worshipSettings } from '../cashbook/cash-book-titles'
-import { fundIdFor } from '../cashbook/funds'
+import { fallbackFundId, fundIdFor } from '../cashbook/funds'
 import { memberClassIdFor } from '../members/classes'
 import { changeGroupKind } from './change-kind'
 import { currentGroupKind, currentMemberKind } from './group-kind'
@@ -27,6 +27,15 @@ test('a group can change its mind and back without losing anything', async () =>
   expect(() => changeGroupKind(context, 'KANTOR')).toThrow('Jenis kelompok tidak dikenal')
   expect(() => changeGroupKind(as('CASHIER'), 'ARISAN')).toThrow('Anda tidak memiliki akses')
   expect(currentGroupKind(db)).toBe('KOMUNITAS')
+})
+
+test('money without a purpose stays in its fund when a group tries another kind', async () => {
+  const { db, context } = await aGroup()
+  const general = fallbackFundId(db)
+  for (const kind of ['IBADAH', 'LINGKUNGAN']) {
+    changeGroupKind(context, kind)
+    expect(fallbackFundId(db)).toBe(general)
+  }
 })
 
 test('the arisan of a group stays an arisan', async () => {

@@ -2,7 +2,7 @@ import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { currentGroupKind, currentMemberKind } from '../group/group-kind'
+import { currentGroupKind, currentMemberKind, groupKindWords } from '../group/group-kind'
 import { todayKeyInZone } from '../group/settings'
 import { listMemberClasses, memberClassIdFor } from './classes'
 import { feeCycleLabel, listFeeCatalog, monthlyDuesOf } from './fees'
@@ -18,6 +18,7 @@ export function loadFeeList(context: ServiceContext) {
       db,
       fees.map(({ code }) => code),
     ),
+    memberWord: groupKindWords(db).member,
     currentMonth: todayKeyInZone(db).slice(0, 7),
     canManage: hasPermission(context, 'customers.manage'),
   }

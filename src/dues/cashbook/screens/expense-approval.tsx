@@ -1,12 +1,16 @@
 import PinIcon from '@mui/icons-material/PasswordOutlined'
 import LaterIcon from '@mui/icons-material/ScheduleOutlined'
 import { askKetuaApproval } from '../../../page/approval'
+import type { Answer } from '../../../page/door'
 import { chooseFromSheet } from '../../../page/sheets'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseCheck } from '../expense-rules'
 
 /** Whether the chair agrees at once or later; none when it was left. */
-export const askExpenseApprovalChoice = ({ borrow }: ExpenseCheck, approvalAtIdr: number) =>
+export const askExpenseApprovalChoice = (
+  { borrow }: ExpenseCheck,
+  { approvalAtIdr, generalFundName }: Answer<'cashbook', 'moneyForm'>,
+) =>
   chooseFromSheet<'PIN' | 'LATER'>(
     'Perlu persetujuan Ketua',
     [
@@ -16,7 +20,7 @@ export const askExpenseApprovalChoice = ({ borrow }: ExpenseCheck, approvalAtIdr
     {
       subtitle:
         borrow > 0
-          ? `Saldo pos dana kurang ${formatRupiah(borrow)}. Kekurangannya dipinjam dari Kas umum dengan persetujuan Ketua.`
+          ? `Saldo pos dana kurang ${formatRupiah(borrow)}. Kekurangannya dipinjam dari ${generalFundName} dengan persetujuan Ketua.`
           : `Uang keluar mulai ${formatRupiah(approvalAtIdr)} disetujui Ketua.`,
     },
   )

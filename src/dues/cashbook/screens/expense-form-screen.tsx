@@ -51,7 +51,7 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     if (!form.accountId) throw newInvalidError('Pilih akun kas')
     let credentials: ApprovalCredentials | undefined
     if (check.needsApproval && !choices.isChair) {
-      const choice = await askExpenseApprovalChoice(check, choices.approvalAtIdr)
+      const choice = await askExpenseApprovalChoice(check, choices)
       if (choice === 'PIN') credentials = await askChairForExpense({ amount: form.amount, purpose })
       if (choice !== 'LATER' && !credentials) return
     }
@@ -94,20 +94,20 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
         maxLength={120}
       />
       <ReceiptFields value={form} onChange={change} isRequired={form.amount >= receiptPhotoAtIdr} />
-      <ExpenseHint facts={facts} />
+      <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
     </PageFrame>
   )
 }
 
 /** What the expense brings with it, told before it is saved. */
-function ExpenseHint({ facts }: { facts: ExpenseFacts }) {
+function ExpenseHint({ facts, generalFundName }: { facts: ExpenseFacts; generalFundName?: string }) {
   const { message, borrow, generalGoesMinus, needsApproval } = useAnswer('cashbook', 'checkExpense', facts)
   if (message || !(generalGoesMinus || needsApproval)) return null
   return (
     <NoticeCard tone="warning" testId="expense-hint">
       {[
-        borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari Kas umum.`,
-        generalGoesMinus && 'Saldo Kas umum jadi minus.',
+        borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari ${generalFundName}.`,
+        generalGoesMinus && `Saldo ${generalFundName} jadi minus.`,
         needsApproval && 'Perlu persetujuan Ketua.',
       ]
         .filter(Boolean)

@@ -5,7 +5,7 @@ import { PageFrame } from '../../../page/frame'
 import { type PageTab, TabbedPage } from '../../../page/tabbed-page'
 import { CollectorHome } from '../../cashbook/screens/collectors/collector-home'
 import { useDraftBills } from './draft-bills'
-import { type HomeCardProps, homeCards } from './home-cards'
+import { type HomeCardProps, homeCards, memberWord } from './home-cards'
 import { HomeHeader } from './home-header'
 import { HomeMenu } from './home-menu'
 import { homeTabs } from './home-tabs'
@@ -22,7 +22,7 @@ export function DuesHomeScreen() {
   return home.figures ? (
     <OfficerHome home={home} figures={home.figures} />
   ) : (
-    <CollectorHome header={<HomeHeader home={home} />} />
+    <CollectorHome header={<HomeHeader home={home} />} memberWord={memberWord(home)} />
   )
 }
 

@@ -28,7 +28,7 @@ export interface HomeCardProps {
   openTab: (key: string) => (() => void) | undefined
 }
 
-const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
+export const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
 
 const MembersCard = (props: HomeCardProps) =>
   props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard home={props.home} />

@@ -21,7 +21,7 @@ type FeeList = Answer<'members', 'fees'>
 
 /** One fee: what it is for, what each class pays, and how often. */
 export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
-  const { fees, classes, templates } = useAnswer('members', 'fees')
+  const { fees, classes, templates, memberWord } = useAnswer('members', 'fees')
   const fee = fees.find(({ id }) => id === feeId)
   const { form, change, field } = useForm(() => (fee ? formOf(fee) : newFee), 'ff')
   const save = useAction('members', 'saveFee', { then: () => close(true) })
@@ -67,7 +67,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
         label="Wajib"
         detail={
           form.mandatory
-            ? 'Ditagih tiap rumah dan diingatkan bila belum bayar.'
+            ? `Ditagih tiap ${memberWord.toLowerCase()} dan diingatkan bila belum bayar.`
             : 'Sukarela: tidak ditagih, tidak masuk "Belum bayar".'
         }
       />

@@ -15,14 +15,14 @@ import { tabularFigures } from '../../../../page/theme'
 import { formatRupiah } from '../../../../shared/money'
 import type { HouseToCollect } from '../../houses-to-collect'
 
-export function CollectTab() {
+export function CollectTab({ memberWord }: { memberWord: string }) {
   const [search, setSearch] = useState('')
   return (
     <PageFrame
       header={null}
       top={
         <SearchField
-          label="Cari nomor rumah atau nama"
+          label={`Cari nomor ${memberWord} atau nama`}
           value={search}
           onChange={setSearch}
           testId="collect-search"
@@ -31,14 +31,14 @@ export function CollectTab() {
     >
       {/* A collector who may not see the houses must still reach the menu and the other tab. */}
       <FaultBoundary>
-        <CollectRound search={search} />
+        <CollectRound search={search} memberWord={memberWord} />
       </FaultBoundary>
     </PageFrame>
   )
 }
 
 /** The houses on the collector's way; a tap takes the money. */
-function CollectRound({ search }: { search: string }) {
+function CollectRound({ search, memberWord }: { search: string; memberWord: string }) {
   const { blocks, houses, unpaidCount, unpaidTotal } = useAnswer('cashbook', 'collectRound', search)
   return (
     <>
@@ -47,13 +47,13 @@ function CollectRound({ search }: { search: string }) {
           {blocks.length > 0 ? `Blok tugas: ${blocks.join(', ')}` : 'Semua blok'}
         </Typography>
         <Typography variant="subtitle1" component="p" sx={tabularFigures} data-testid="collect-summary">
-          {unpaidCount} rumah belum lunas · {formatRupiah(unpaidTotal)}
+          {unpaidCount} {memberWord} belum lunas · {formatRupiah(unpaidTotal)}
         </Typography>
       </div>
       {houses.length === 0 ? (
-        <EmptyStateText text="Tidak ada rumah di blok tugas ini." />
+        <EmptyStateText text={`Tidak ada ${memberWord} di blok tugas ini.`} />
       ) : (
-        <LongList items={houses} keyOf={({ memberId }) => memberId} row={houseRow} label="Rumah" />
+        <LongList items={houses} keyOf={({ memberId }) => memberId} row={houseRow} label={memberWord} />
       )}
     </>
   )

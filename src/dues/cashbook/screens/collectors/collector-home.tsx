@@ -8,14 +8,20 @@ import { DepositTab } from './deposit-tab'
 
 const [collect, deposit] = roleTabs.PENAGIH
 
+interface CollectorHomeProps {
+  header: ReactNode
+  /** What the group calls a member: "rumah", "anggota". */
+  memberWord: string
+}
+
 /** The home of a collector: ask for money at the doors, then give it to the treasurer. */
-export function CollectorHome({ header }: { header: ReactNode }) {
+export function CollectorHome({ header, memberWord }: CollectorHomeProps) {
   const [tab, setTab] = useState('collect')
   return (
     <TabbedPage
       header={header}
       tabs={[
-        { key: 'collect', label: collect, icon: <WalkIcon />, page: <CollectTab /> },
+        { key: 'collect', label: collect, icon: <WalkIcon />, page: <CollectTab memberWord={memberWord} /> },
         { key: 'deposit', label: deposit, icon: <OutboxIcon />, page: <DepositTab /> },
       ]}
       value={tab}
