@@ -59,7 +59,7 @@ export function refreshMemberScheduleTerms(
     versions.push(version)
     saved++
   }
-  if (saved > 0) redraftBills(context, member.schedule_id)
+  if (saved > 0) redraftBills(db, member.schedule_id)
   return saved
 }
 

@@ -2,11 +2,9 @@ import { editionConfig, productConfig } from '../core/config'
 import { type AppDatabase, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { getSetting } from '../core/settings'
-import { a5, charactersPerLine } from '../documents/pdf-page'
-import { buildTextPdf, type PdfLine } from '../documents/text-pdf'
+import { buildTextPdf } from '../documents/text-pdf'
 import { businessAddressLine } from '../dues/group/group-name'
 import { loadDuesSettings } from '../dues/group/settings'
-import { wrapTextToWidth } from '../printing/receipt-lines'
 import { businessName } from '../setup/business-profile'
 import { dateKeyInZone, formatDateLong } from '../shared/dates'
 import { billPaymentMethodLabel, lineKindLabel } from '../shared/labels/billing'
@@ -109,8 +107,8 @@ export function writeReceiptPdf(context: ServiceContext, paymentId: string): Uin
     title: `KUITANSI ${receipt.number}`,
     subtitle: `Tanggal ${formatDateLong(receipt.paidOn)}`,
     lines: [
-      ...wholeText(`Diterima dari ${receipt.payer}`),
-      ...wholeText(`Untuk ${receipt.period} (tagihan ${receipt.invoiceNumber})`),
+      { leftText: `Diterima dari ${receipt.payer}`, wraps: true },
+      { leftText: `Untuk ${receipt.period} (tagihan ${receipt.invoiceNumber})`, wraps: true },
       { rule: true },
       ...receipt.parts.map(({ label, amount }) => ({
         leftText: label,
@@ -124,14 +122,10 @@ export function writeReceiptPdf(context: ServiceContext, paymentId: string): Uin
         bold: true,
       },
       { leftText: 'Sisa tagihan', rightText: formatRupiah(receipt.remaining) },
-      ...(receipt.stampDutyNote ? wholeText(receipt.stampDutyNote) : []),
+      ...(receipt.stampDutyNote ? [{ leftText: receipt.stampDutyNote, wraps: true }] : []),
     ],
     signers: [`Penerima: ${receipt.receiver}`],
     footer: receipt.madeWith,
     compact: true,
   })
 }
-
-/** On as many lines as it needs, where a single one would be cut. */
-const wholeText = (text: string): PdfLine[] =>
-  wrapTextToWidth(text, charactersPerLine(a5)).map(leftText => ({ leftText }))

@@ -42,7 +42,7 @@ export function generateDueDuesInvoices(context: ServiceContext): string[] {
  * The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. It
  * belongs to the change, and so asks for no further right.
  */
-export function redraftBills({ db }: ServiceContext, scheduleId: string): void {
+export function redraftBills(db: AppDatabase, scheduleId: string): void {
   unlessRefused(() => draftBills(db, requireBillSchedule(db, scheduleId), todayKeyInZone(db)), undefined)
 }
 

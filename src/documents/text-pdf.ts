@@ -1,3 +1,4 @@
+import { wrapTextToWidth } from '../printing/receipt-lines'
 import { drawChart, type PdfBarChart } from './pdf-chart'
 import { buildPdfFile } from './pdf-file'
 import {
@@ -28,6 +29,8 @@ export interface PdfLine {
   readonly bold?: boolean
   /** In characters. */
   readonly indent?: number
+  /** Takes as many lines as it needs, where others are cut. For a text with nothing beside it. */
+  readonly wraps?: boolean
 }
 
 export interface TextPdf extends PdfHeader {
@@ -44,11 +47,16 @@ export function buildTextPdf(document: TextPdf): Uint8Array<ArrayBuffer> {
   const { lines, chart, signers = [], footer, compact } = document
   const layout: PdfLayout = { format: compact ? a5 : a4, header: document, pages: [], y: 0 }
   startPdfPage(layout)
-  for (const line of lines) drawLine(layout, line)
+  for (const line of lines.flatMap(line => wrapLine(layout, line))) drawLine(layout, line)
   if (chart && chart.bars.length > 0) drawChart(layout, chart)
   if (signers.length > 0) drawSignatureBoxes(layout, signers)
   return buildPdfFile(footer ? withFooter(layout.pages, footer) : layout.pages, layout.format)
 }
+
+const wrapLine = ({ format }: PdfLayout, line: PdfLine): PdfLine[] =>
+  line.wraps
+    ? wrapTextToWidth(line.leftText ?? '', charactersPerLine(format)).map(leftText => ({ ...line, leftText }))
+    : [line]
 
 function drawLine(layout: PdfLayout, line: PdfLine): void {
   const { format } = layout

@@ -6,8 +6,9 @@ import { newId } from '../../core/ids'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
+import { nextSort } from '../group/next-sort'
 import { computeVivovBalances } from './balances'
-import { listActiveFunds, listBookCashAccounts, nextFundSort } from './funds'
+import { listActiveFunds, listBookCashAccounts } from './funds'
 import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
 
 /** The group's money from both sides. */
@@ -66,7 +67,7 @@ export function saveFund(context: ServiceContext, { id, name: typedName, target 
       name,
       kind: 'TERIKAT',
       target_idr: target,
-      sort: nextFundSort(db, locationId),
+      sort: nextSort(db, 'vivov_funds', locationId),
     }
     insertRow(db, 'vivov_funds', { ...fund, created_at: now, updated_at: now })
     insertAuditLog(db, user.id, 'CREATE', 'vivov_funds', { entityId: fund.id, after: { name } })

@@ -5,6 +5,7 @@ import { stableIdFromKey } from '../../core/ids'
 import { nowIso } from '../../core/time'
 import type { GroupKind } from '../../shared/group-kinds'
 import type { FundKind } from '../../shared/labels/cashbook'
+import { nextSort } from '../group/next-sort'
 
 /*
  * The group's money lies in cash accounts and is shared out over funds. A fund is no place where money lies,
@@ -47,20 +48,12 @@ export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind:
       location_id: locationId,
       name,
       kind,
-      sort: nextFundSort(db, locationId),
+      sort: nextSort(db, 'vivov_funds', locationId),
       created_at: now,
       updated_at: now,
     })
   }
 }
-
-/** Behind all funds that the location ever had. */
-export const nextFundSort = (db: AppDatabase, locationId: string): number =>
-  queryOne<{ sort: number }>(
-    db,
-    'SELECT coalesce(max(sort) + 1, 0) AS sort FROM vivov_funds WHERE location_id = ?',
-    [locationId],
-  )!.sort
 
 export const listActiveFunds = (db: AppDatabase): DuesFund[] =>
   queryAll(

@@ -14,9 +14,10 @@ import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { fundIdFor, seedDefaultFunds } from '../cashbook/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../members/classes'
-import { applyFeeChangeToMembers, feeIdFor, listFeeCatalog, nextFeeSort } from '../members/fees'
+import { applyFeeChangeToMembers, feeIdFor, listFeeCatalog } from '../members/fees'
 import { addHousesInBatch, type HouseRange } from '../members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from './group-kind'
+import { nextSort } from './next-sort'
 import { type DuesSettings, loadDuesSettings, saveDuesSettings } from './settings'
 
 /** What the officers tell of a new group before its first bills. */
@@ -137,7 +138,7 @@ function applyFeeTemplates(
       const revived = { ...values, deleted_at: null, version: stored.version + 1 }
       updateRows(db, 'vivov_fee_catalog', revived, 'id = ?', [id])
     } else {
-      const sort = nextFeeSort(db, locationId)
+      const sort = nextSort(db, 'vivov_fee_catalog', locationId)
       insertRow(db, 'vivov_fee_catalog', {
         id,
         location_id: locationId,

@@ -9,6 +9,7 @@ import { nowIso } from '../../core/time'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import type { GroupKind, MemberKind } from '../../shared/group-kinds'
 import { currentMemberKind } from '../group/group-kind'
+import { nextSort } from '../group/next-sort'
 
 const LONGEST_NAME = 60
 
@@ -115,17 +116,12 @@ export function saveMemberClass(
 function insertMemberClass(db: AppDatabase, locationId: string, name: string): string {
   const id = newId()
   const now = nowIso()
-  const { sort } = queryOne<{ sort: number }>(
-    db,
-    'SELECT coalesce(max(sort), -1) + 1 AS sort FROM vivov_member_classes WHERE location_id = ?',
-    [locationId],
-  )!
   insertRow(db, 'vivov_member_classes', {
     id,
     location_id: locationId,
     name,
     kind: currentMemberKind(db),
-    sort,
+    sort: nextSort(db, 'vivov_member_classes', locationId),
     created_at: now,
     updated_at: now,
   })

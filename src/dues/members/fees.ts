@@ -18,6 +18,7 @@ import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { trimToNull } from '../../shared/text'
+import { nextSort } from '../group/next-sort'
 import { todayKeyInZone } from '../group/settings'
 
 const TABLE = 'vivov_fee_catalog'
@@ -132,7 +133,7 @@ export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInpu
     const locationId = requireStoreLocationId(db)
     const code = feeCodeFromLabel(db, locationId, label)
     const newFeeId = feeIdFor(locationId, code)
-    const sort = nextFeeSort(db, locationId)
+    const sort = nextSort(db, 'vivov_fee_catalog', locationId)
     insertRow(db, TABLE, { id: newFeeId, location_id: locationId, code, ...values, sort, created_at: now })
     insertAuditLog(db, user.id, 'CREATE', TABLE, { entityId: newFeeId, after: { code, label } })
     return newFeeId
@@ -178,13 +179,6 @@ function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): s
   for (let number = 2; taken.has(free); number++) free = `${code}_${number}`
   return free
 }
-
-export const nextFeeSort = (db: AppDatabase, locationId: string): number =>
-  queryOne<{ sort: number }>(
-    db,
-    'SELECT coalesce(max(sort), -1) + 1 AS sort FROM vivov_fee_catalog WHERE location_id = ?',
-    [locationId],
-  )!.sort
 
 /** Bills every active member by the present fees from a month on; answers for how many that changes something. */
 export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: string): number {

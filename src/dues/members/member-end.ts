@@ -38,7 +38,7 @@ export function endMember(
       now,
       member.scheduleId,
     ])
-    if (member.scheduleId) redraftBills(context, member.scheduleId)
+    if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
       entityId: memberId,
       after: { status, leftOn },
@@ -81,5 +81,5 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
     saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, ABSENCE, terms)
   }
   refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
-  redraftBills(context, scheduleId)
+  redraftBills(db, scheduleId)
 }

@@ -109,7 +109,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
     updated_at: now,
   })
   startContactPeriod(db, id, customerId, 'UTAMA')
-  redraftBills(context, scheduleId)
+  redraftBills(db, scheduleId)
   insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
     entityId: id,
     after: { code, class: classId, occupancy },

@@ -56,7 +56,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
     )
     if (classId !== member.classId)
       refreshMemberScheduleTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
-    if (member.scheduleId) redraftBills(context, member.scheduleId)
+    if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
       entityId: memberId,
       after: { code, class: classId, occupancy },
