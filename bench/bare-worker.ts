@@ -1,6 +1,6 @@
-import { MAIN_DATABASE } from '../src/app/start-up'
 import { loadSqlite, type SqliteConnection } from '../src/platform/sqlite'
 import { openStorage } from '../src/platform/storage'
+import { MAIN_DATABASE } from '../src/shell/start-up'
 
 const storage = loadSqlite().then(sqlite => openStorage(sqlite))
 let books: SqliteConnection

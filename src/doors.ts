@@ -1,13 +1,13 @@
 import { access } from './access/door'
 import { ownerAccount } from './access/owner-account/door'
-import { shell } from './app/shell-door'
-import { billing } from './billing/door'
 import { cash } from './cash/door'
 import { documents } from './documents/door'
+import { billing } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
-import { group } from './dues/group/door'
+import { group } from './dues/home/door'
 import { members } from './dues/members/door'
 import { setup } from './setup/door'
+import { shell } from './shell/door'
 
 /** Every feature's door: what screens may ask, in one list. */
 export const doors = {

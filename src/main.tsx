@@ -16,7 +16,7 @@ import { AppIdentity, editionProfileVivov } from './shared/identity'
  */
 const homePages = {
   queryKey: ['pages'],
-  queryFn: () => import('./dues/group/screens/dues-home-screen'),
+  queryFn: () => import('./dues/home/screens/dues-home-screen'),
   staleTime: 'static',
 } as const
 

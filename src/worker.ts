@@ -1,13 +1,13 @@
-import { jobs, startJobs } from './app/jobs'
 import type { FromWorker, ToWorker } from './app/messages'
 import { openReception } from './app/reception'
-import { buildAppEnvironment } from './app/start-up'
 import { doors } from './doors'
 import { openKeyStore } from './platform/key-store'
 import { loadSqlite } from './platform/sqlite'
 import { openStorage } from './platform/storage'
 import { showThatWorkerLives } from './platform/worker-life'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
+import { jobs, startJobs } from './shell/jobs'
+import { buildAppEnvironment } from './shell/start-up'
 
 const send = (message: FromWorker) => self.postMessage(message)
 

@@ -1,4 +1,3 @@
-import type { OwnerSession } from '../access/owner-account/session'
 import type { ApiAccess } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import type { DeviceIdentity } from '../core/device-identity'
@@ -30,4 +29,16 @@ export function requireServiceContext(
 ): ServiceContext {
   if (!env.session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
   return { db: env.db, files: env.files, user: env.session, progress }
+}
+
+/** The owner's account at the maker's server, as this phone is signed in to it. */
+export interface OwnerSession {
+  readonly token: string
+  readonly accountId: string
+  readonly name: string
+  readonly phoneMasked: string
+  readonly email: string | null
+  readonly emailConfirmed: boolean
+  /** As the server told. Only the server decides whether the token still holds. */
+  readonly expiresAt: string | null
 }

@@ -1,11 +1,10 @@
 import type { AppDatabase } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
-import { duesBillingApp } from '../dues/group/billing-wiring'
 import { AppError } from '../shared/errors'
 import type { Permission } from '../shared/labels/access'
 import type { BillInvoice, BillPayment } from './invoices'
-import type { BillSchedulePlanner } from './schedule-planner'
-import type { BillSchedule } from './schedule-terms'
+import type { BillSchedulePlanner } from './schedules/schedule-planner'
+import type { BillSchedule } from './schedules/schedule-terms'
 
 /**
  * One kind of billing, such as dues or rents. Every schedule and bill names its own, and a phone can receive
@@ -20,12 +19,26 @@ export interface BillingApp {
   readonly kindLabel: (lineKind: string) => string | undefined
   /** Takes back what the application itself did with a payment that is being cancelled. */
   readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void
+  /** Takes back the part of a payment that its bill no longer needs; `key` names the act on every phone. */
+  readonly onSurplus: (
+    context: ServiceContext,
+    payment: BillPayment,
+    invoice: BillInvoice,
+    amount: number,
+    key: string,
+  ) => void
+}
+
+const billingApps = new Map<string, BillingApp>()
+
+export function registerBillingApp(app: BillingApp): void {
+  billingApps.set(app.code, app)
 }
 
 export function requireBillingApp(code: string): BillingApp {
-  if (code !== duesBillingApp.code)
-    throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
-  return duesBillingApp
+  const app = billingApps.get(code)
+  if (!app) throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
+  return app
 }
 
 export function requireBillingAppRight(

@@ -18,7 +18,7 @@ import {
   requireBillPayment,
 } from './invoices'
 import { lateFeeWaivers } from './late-fees'
-import { softDelete } from './planned-invoices'
+import { softDelete } from './schedules/planned-invoices'
 import { settleInvoice } from './settle-invoice'
 
 /** An extra charge or a discount that an officer adds to a bill. */

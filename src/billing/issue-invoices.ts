@@ -5,7 +5,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
 import { allocatePaymentsOverLines } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
-import { invoiceWarnings } from './dues-invoices'
+import { invoiceWarnings } from './invoice-warnings'
 import {
   type BillInvoice,
   type BillInvoiceLine,

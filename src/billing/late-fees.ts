@@ -1,5 +1,5 @@
 import { type AppDatabase, queryOne } from '../core/database'
-import { loadDuesSettings } from '../dues/group/settings'
+import { loadDuesSettings } from '../group/settings'
 import { addDaysToKey, dateKeyInZone, daysBetween, parseIsoDate } from '../shared/dates'
 import { parseJsonObject } from '../shared/json'
 import { lineKindLabel } from '../shared/labels/billing'
@@ -13,8 +13,8 @@ import {
   paymentExcess,
   standingPayments,
 } from './invoices'
-import { softDelete, writeAutoLine } from './planned-invoices'
-import type { LateRule } from './schedule-terms'
+import { softDelete, writeAutoLine } from './schedules/planned-invoices'
+import type { LateRule } from './schedules/schedule-terms'
 
 export interface LateFee {
   days: number

@@ -1,11 +1,9 @@
 import { editionConfig } from '../core/config'
 import type { ServiceContext } from '../core/service-context'
-import { loadDuesSettings } from '../dues/group/settings'
+import { isCollectorUser } from '../group/rights'
+import { loadDuesSettings } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
 import { type BillPaymentMethod, type BillSaleMethod, billPaymentMethods } from '../shared/labels/billing'
-
-export const isCollectorUser = ({ user }: ServiceContext): boolean =>
-  user.systemRole === editionConfig.collector.role
 
 /** What the signed-in officer may take, in the order in which it is offered. */
 export function allowedBillPaymentMethods(context: ServiceContext): BillPaymentMethod[] {

@@ -26,7 +26,7 @@ import {
 } from './invoices'
 import { applyLateFeeAsOf } from './late-fees'
 import { isPaidFromBalance, saleMethodForBillMethod } from './payment-methods'
-import { requireBillSchedule } from './schedule-terms'
+import { requireBillSchedule } from './schedules/schedule-terms'
 import { ensureServiceVariantForSku } from './service-variants'
 import { settleInvoice } from './settle-invoice'
 

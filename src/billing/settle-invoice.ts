@@ -3,8 +3,8 @@ import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
-import { returnSharesToPayer } from '../dues/cashbook/fund-reversals'
 import { allocatePaymentsOverLines } from './allocation'
+import { requireBillingApp } from './bill-apps'
 import {
   type BillInvoice,
   type BillPayment,
@@ -59,7 +59,7 @@ function turnIntoCredit(
   })
   const changes = { alloc_json: JSON.stringify({ ...allocation, excess }), updated_at: now }
   updateRows(db, 'bill_payments', changes, 'id = ?', [payment.id])
-  returnSharesToPayer(context, payment, invoice, amount, key)
+  requireBillingApp(invoice.app).onSurplus(context, payment, invoice, amount, key)
 }
 
 const billTables = ['bill_invoices', 'bill_invoice_lines', 'bill_payments']

@@ -1,5 +1,10 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
+import { requireBusinessProfile } from '../group/business-profile'
+import { newNotFoundError } from '../shared/errors'
+import { labelOf } from '../shared/labels/label-of'
+import { paymentMethods } from '../shared/labels/payments'
+import { formatGroupedInt } from '../shared/money'
 import {
   centeredWrappedLines,
   formatReceiptDateTime,
@@ -9,12 +14,7 @@ import {
   renderLinesToText,
   twoColumnRow,
   wrapTextToWidth,
-} from '../printing/receipt-lines'
-import { requireBusinessProfile } from '../setup/business-profile'
-import { newNotFoundError } from '../shared/errors'
-import { labelOf } from '../shared/labels/label-of'
-import { paymentMethods } from '../shared/labels/payments'
-import { formatGroupedInt } from '../shared/money'
+} from '../shared/receipt-lines'
 import { computeShiftSummary, expectedCash, type ShiftSummary } from './shift-summary'
 import type { Shift } from './shifts'
 

@@ -1,6 +1,7 @@
 import type { FileStore } from '../platform/files'
 import { newForbiddenError } from '../shared/errors'
 import { parseJsonIdList } from '../shared/json'
+import type { Permission } from '../shared/labels/access'
 import { type AppDatabase, queryOne } from './database'
 
 /** The signed-in officer as of signing in; later changes of the role do not reach it. */
@@ -21,12 +22,12 @@ export interface ServiceContext {
   readonly progress: (done: number, total: number) => void
 }
 
-export const userHasPermission = (user: SessionUser, key: string): boolean => user.permissions.has(key)
+export const userHasPermission = (user: SessionUser, key: Permission): boolean => user.permissions.has(key)
 
-export const hasPermission = (context: ServiceContext, key: string): boolean =>
+export const hasPermission = (context: ServiceContext, key: Permission): boolean =>
   userHasPermission(context.user, key)
 
-export function requirePermission(context: ServiceContext, key: string): void {
+export function requirePermission(context: ServiceContext, key: Permission): void {
   if (!hasPermission(context, key)) throw newForbiddenError()
 }
 

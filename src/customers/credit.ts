@@ -2,7 +2,7 @@ import { type AppDatabase, insertRow, queryOne, sqlPlaceholders } from '../core/
 import { newId } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
-import { loadDuesSettings } from '../dues/group/settings'
+import { loadDuesSettings } from '../group/settings'
 import { AppError, newInvalidError } from '../shared/errors'
 import { formatGroupedInt } from '../shared/money'
 import { customerMergeIds, resolveMergedCustomerId, sumByCustomerIds } from './families'

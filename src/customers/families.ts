@@ -45,3 +45,7 @@ export function sumByCustomerIds(
 const mergedInto = (db: AppDatabase, id: string) =>
   queryOne<{ merged_into: string | null }>(db, 'SELECT merged_into FROM customers WHERE id = ?', [id])
     ?.merged_into
+
+/** Joins a contact as `c`. Who was merged into another customer goes by what is known of that one. */
+export const joinContact = (customerId: string): string =>
+  `LEFT JOIN customers own ON own.id = ${customerId} LEFT JOIN customers c ON c.id = coalesce(own.merged_into, own.id)`

@@ -1,6 +1,6 @@
 import type { ServiceContext } from '../core/service-context'
 import { getSetting } from '../core/settings'
-import { isModuleEnabled } from '../setup/modules'
+import { isModuleEnabled } from '../group/modules'
 
 /** How customers earn points. The programme is off until another device of the group sends its settings. */
 export interface LoyaltySettings {

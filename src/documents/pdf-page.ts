@@ -1,4 +1,4 @@
-import { wrapTextToWidth } from '../printing/receipt-lines'
+import { wrapTextToWidth } from '../shared/receipt-lines'
 import { toPrintableAscii } from './printable-ascii'
 
 /** Sizes in points. */

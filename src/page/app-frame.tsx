@@ -2,10 +2,10 @@ import CssBaseline from '@mui/material/CssBaseline'
 import { ThemeProvider } from '@mui/material/styles'
 import { type ReactNode, useEffect } from 'react'
 import type { Progress } from '../app/messages'
+import { LongWork } from './dialogs/long-work'
 import { keepFieldInView } from './fields/field-in-view'
-import { LongWork } from './long-work'
-import { MessageBar } from './message-bar'
-import { PageStack } from './stack'
+import { MessageBar } from './messages/message-bar'
+import { PageStack } from './stack/stack'
 import { buildAppTheme } from './theme'
 
 export const appTheme = buildAppTheme()

@@ -1,5 +1,5 @@
 import { AppError } from '../shared/errors'
-import { showErrorSnackbar, showInfoSnackbar } from './messages'
+import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 
 /** Puts a text where it can be pasted from, and says so. Answers whether it could. */
 export async function copyText(text: string, done = 'Tersalin'): Promise<boolean> {

@@ -5,7 +5,7 @@ import type { Doors } from '../doors'
 import { recordFault } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
-import { hideMessage, showErrorSnackbar, showInfoSnackbar } from './messages'
+import { hideMessage, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 
 type Feature = keyof Doors
 type Named<F extends Feature, Kind extends 'read' | 'write'> = {

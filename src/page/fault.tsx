@@ -6,8 +6,8 @@ import Typography from '@mui/material/Typography'
 import { useQueryErrorResetBoundary } from '@tanstack/react-query'
 import { Component, type ReactNode, startTransition } from 'react'
 import { AppError } from '../shared/errors'
-import { useLayerPlace } from './layer-place'
-import { errorMessageText, reportOf } from './messages'
+import { errorMessageText, reportOf } from './messages/messages'
+import { useLayerPlace } from './stack/layer-place'
 
 type FaultState = { fault?: { error: unknown } }
 

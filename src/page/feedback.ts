@@ -1,6 +1,6 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react'
 import { recordFault } from './fault-record'
-import { showErrorSnackbar, showInfoSnackbar } from './messages'
+import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 
 /** Runs what is no action of a service, such as building a file to share. Its error is shown, and it gives none. */
 export async function runWithFeedback<Result>(

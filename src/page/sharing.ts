@@ -3,9 +3,9 @@ import { saveFile, share } from '../platform/share'
 import { newInvalidError } from '../shared/errors'
 import { whatsAppChatUri } from '../shared/whatsapp'
 import { copyText } from './clipboard'
-import { confirmDialog } from './dialogs'
+import { confirmDialog } from './dialogs/dialogs'
 import { runWithFeedback } from './feedback'
-import { showErrorSnackbar, showInfoSnackbar } from './messages'
+import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 
 /** Browsers open other programs only shortly after a tap. When the work before took too long, asks for a new one. */
 const tapIsOver = () => navigator.userActivation?.isActive === false

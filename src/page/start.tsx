@@ -4,7 +4,7 @@ import { claimStorage, takeOverStorage } from '../platform/tab-lock'
 import { answers, refreshAnswers } from './door'
 import { recordFault, recordUncaughtFaults } from './fault-record'
 import { line, openLine } from './line'
-import { errorMessageText } from './messages'
+import { errorMessageText } from './messages/messages'
 import { StopPage } from './stop-page'
 
 /** Starts the worker and shows the program; where that can't be, says why and what to do. */

@@ -1,6 +1,6 @@
 import type { ServiceContext } from '../core/service-context'
 import { appClock } from '../core/time'
-import { requireBusinessProfile } from '../setup/business-profile'
+import { requireBusinessProfile } from '../group/business-profile'
 import { newInvalidError } from '../shared/errors'
 import { proportion } from '../shared/numbers'
 import type { AppliedAdjustment, CartLineInput, CartPricing, PricedLine, SaleCart } from './cart'

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { setSessionUser } from '../app/session'
 import { insertRow } from '../core/database'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
-import { saveDuesSettings } from '../dues/group/settings'
+import { saveDuesSettings } from '../group/settings'
 import { aGroup } from '../testing/group'
 import { listingLocationId } from './branches'
 

@@ -5,10 +5,10 @@ import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/dat
 import { needsBranchChoice, requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
-import { arisanGroupLocationId } from '../dues/group/group-kind'
+import { businessName } from '../group/business-profile'
+import { arisanGroupLocationId } from '../group/group-kind'
 import { newForbiddenError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { registerDevice } from '../sync/register-device'
-import { businessName } from './business-profile'
 
 /** What a phone shows that has not said yet for which branch it works. */
 export const loadBranchChoice = ({ db }: Pick<AppEnv, 'db'>) => ({

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
-import { loadDuesSettings } from '../dues/group/settings'
+import { requireBusinessProfile } from '../group/business-profile'
+import { loadDuesSettings } from '../group/settings'
 import { aPhone } from '../testing/group'
-import { requireBusinessProfile } from './business-profile'
 import type { NewGroupForm } from './create-group'
 
 const form: NewGroupForm = {

@@ -4,10 +4,10 @@ import { invalidPhoneMessage, validatePhoneInput, validateUsername } from '../ac
 import type { AppEnv } from '../app/environment'
 import { setSessionUser } from '../app/session'
 import { inTransaction } from '../core/database'
-import { changeGroupKind } from '../dues/group/change-kind'
 import { AppError } from '../shared/errors'
 import type { GroupKind } from '../shared/group-kinds'
 import { AppIdentity } from '../shared/identity'
+import { changeGroupKind } from './change-kind'
 import { setupBusiness } from './setup-business'
 import { recordTermsAcceptance } from './terms'
 

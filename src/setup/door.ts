@@ -1,9 +1,10 @@
 import { read, write } from '../app/door'
 import { hasPermission } from '../core/service-context'
-import { AppIdentity } from '../shared/identity'
-import { chooseBranch, loadBranchChoice } from './branches'
-import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } from './business-profile'
-import { createGroup } from './create-group'
+import {
+  requireBusinessProfile,
+  saveCashierDiscountCap,
+  validateStoreProfile,
+} from '../group/business-profile'
 import {
   addTransferAccount,
   hasQrisImage,
@@ -12,7 +13,10 @@ import {
   savePaymentSettings,
   saveQrisImage,
   setPaymentMethodEnabled,
-} from './payment-settings'
+} from '../group/payment-settings'
+import { AppIdentity } from '../shared/identity'
+import { chooseBranch, loadBranchChoice } from './branches'
+import { createGroup } from './create-group'
 import { businessTypePreset } from './presets'
 
 export const setup = {

@@ -4,8 +4,8 @@ import type { PresetUnit } from '../core/config/setup'
 import { type AppDatabase, execute, insertRow, queryAll, updateRows } from '../core/database'
 import { newId } from '../core/ids'
 import { nowIso } from '../core/time'
+import { requireBusinessProfile } from '../group/business-profile'
 import { newInvalidError } from '../shared/errors'
-import { requireBusinessProfile } from './business-profile'
 
 const { presets, presetRules, tripService, laundryPayment } = productConfig
 

@@ -7,9 +7,9 @@ import { type AppDatabase, insertRow, inTransaction } from '../core/database'
 import { newId } from '../core/ids'
 import { putSetting } from '../core/settings'
 import { nowIso } from '../core/time'
+import { hasBusinessProfile } from '../group/business-profile'
 import { AppError } from '../shared/errors'
 import type { SystemRole } from '../shared/labels/access'
-import { hasBusinessProfile } from './business-profile'
 import { applyBusinessPreset, businessTypePreset, planPresetForStore } from './presets'
 
 export interface BusinessSetupInput {

@@ -1,5 +1,5 @@
-import { composeMemberScheduleTerms } from '../billing/member-terms'
-import { insertScheduleTermsVersion, type ScheduleTerms } from '../billing/schedule-terms'
+import { composeMemberScheduleTerms } from '../billing/schedules/member-terms'
+import { insertScheduleTermsVersion, type ScheduleTerms } from '../billing/schedules/schedule-terms'
 import { insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'

@@ -1,18 +1,20 @@
 import { loadSessionUser } from '../access/session-user'
-import { MAIN_DATABASE } from '../app/start-up'
+import { registerBillingApp } from '../billing/bill-apps'
 import { issueReadyInvoices } from '../billing/issue-invoices'
-import { payMemberInvoices } from '../billing/pay-member-invoices'
-import { generateDueDuesInvoices } from '../billing/schedule-runs'
+import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../cash/auto-shifts'
 import { execute, inTransaction, queryAll } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso, setAppClock } from '../core/time'
-import { changeGroupKind } from '../dues/group/change-kind'
-import { saveDuesSettings } from '../dues/group/settings'
+import { duesBillingApp } from '../dues/bills/billing-wiring'
+import { payMemberInvoices } from '../dues/bills/pay-member-invoices'
+import { saveDuesSettings } from '../group/settings'
 import type { DeviceStorage } from '../platform/storage'
+import { changeGroupKind } from '../setup/change-kind'
 import { setupBusiness } from '../setup/setup-business'
 import { AppIdentity, editionProfileVivov } from '../shared/identity'
+import { MAIN_DATABASE } from '../shell/start-up'
 import { aBilledHouse } from './billed-house'
 import { temporaryStorage } from './storage'
 
@@ -36,6 +38,7 @@ export async function neighbourhoodImage(): Promise<Uint8Array> {
 function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
   let now = Date.parse('2025-01-01T02:00:00.000Z')
   setAppClock(() => new Date(now++))
+  registerBillingApp(duesBillingApp)
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const owner = setupBusiness(
     db,

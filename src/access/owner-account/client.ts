@@ -1,6 +1,7 @@
+import type { OwnerSession } from '../../app/environment'
 import { type ApiAccess, callApi, serverToken } from '../../core/api-client'
 import { AppError } from '../../shared/errors'
-import { type Json, maskPhone, type OwnerSession, textOf, textOrNull } from './session'
+import { type Json, maskPhone, textOf, textOrNull } from './session'
 
 /*
  * What the maker's server can do for an owner's account. Calls with a token speak for whoever it was given to.

@@ -1,7 +1,7 @@
-import type { AppEnv } from '../../app/environment'
+import type { AppEnv, OwnerSession } from '../../app/environment'
 import { serverToken } from '../../core/api-client'
 import { queryOne } from '../../core/database'
-import { businessName } from '../../setup/business-profile'
+import { businessName } from '../../group/business-profile'
 import { emailPattern } from '../../shared/email'
 import { AppError } from '../../shared/errors'
 import { AppIdentity } from '../../shared/identity'
@@ -21,7 +21,7 @@ import {
   type Registration,
   resendOwnerConfirmation,
 } from './client'
-import { type Json, type OwnerSession, saveOwnerSession } from './session'
+import { type Json, saveOwnerSession } from './session'
 
 /** The account on this phone, or nothing; its token stays in the worker. */
 export function loadAccount({ db, ownerSession }: AppEnv) {

@@ -1,17 +1,5 @@
-import type { AppEnv } from '../../app/environment'
+import type { AppEnv, OwnerSession } from '../../app/environment'
 import type { SealedValues } from '../../platform/device-values'
-
-/** The owner's account at the maker's server, as this phone is signed in to it. */
-export interface OwnerSession {
-  readonly token: string
-  readonly accountId: string
-  readonly name: string
-  readonly phoneMasked: string
-  readonly email: string | null
-  readonly emailConfirmed: boolean
-  /** As the server told. Only the server decides whether the token still holds. */
-  readonly expiresAt: string | null
-}
 
 export type Json = Record<string, unknown>
 

@@ -1,8 +1,8 @@
-import { DialogFrame } from '../../page/dialog-frame'
+import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { useForm } from '../../page/fields/form'
 import { PinField } from '../../page/fields/text-field'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 
 /** Every officer may choose a new PIN who knows the old one. */
 export function ChangePinDialog({ close }: { close: Close<void> }) {

@@ -1,4 +1,4 @@
-import { askOwnPin } from '../../page/approval'
+import { askOwnPin } from '../../page/dialogs/approval'
 import { useAction } from '../../page/door'
 
 /** Before a step that a phone left lying about must not allow: asks for the own PIN, answers whether it was right. */

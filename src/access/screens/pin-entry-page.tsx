@@ -4,7 +4,7 @@ import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
 import { useEffect } from 'react'
 import { useAction, useAnswer } from '../../page/door'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 import { initialOf } from '../../shared/text'
 import { PinPad } from './pin-pad'
 

@@ -3,7 +3,7 @@ import CheckIcon from '@mui/icons-material/Check'
 import HourglassIcon from '@mui/icons-material/HourglassEmpty'
 import { styled } from '@mui/material/styles'
 import { type ReactNode, useState } from 'react'
-import { keepInView } from '../../page/bottom-areas'
+import { keepInView } from '../../page/frame/bottom-areas'
 import { outlineWithinFill, tapArea } from '../../page/theme-components'
 
 const minLength = 4

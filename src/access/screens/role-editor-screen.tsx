@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { CheckRow } from '../../page/fields/choice-rows'
 import { SelectField } from '../../page/fields/select-field'
 import { TextField } from '../../page/fields/text-field'
-import { PageFrame } from '../../page/frame'
+import { MainAction } from '../../page/frame/bottom-areas'
+import { PageFrame } from '../../page/frame/frame'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 
 interface RoleEditorScreenProps {
   /** None for a new role. */

@@ -1,12 +1,12 @@
 import AddIcon from '@mui/icons-material/Add'
 import TuneIcon from '@mui/icons-material/Tune'
 import VerifiedUserIcon from '@mui/icons-material/VerifiedUserOutlined'
-import { FloatingButton } from '../../page/bottom-areas'
 import { useAnswer } from '../../page/door'
-import { PageFrame } from '../../page/frame'
+import { FloatingButton } from '../../page/frame/bottom-areas'
+import { PageFrame } from '../../page/frame/frame'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
-import { push } from '../../page/stack'
+import { push } from '../../page/stack/stack'
 import { RoleEditorScreen } from './role-editor-screen'
 
 /** Every role, and how much it may do. The owner's always has all rights. */

@@ -1,14 +1,14 @@
 import SaveIcon from '@mui/icons-material/SaveOutlined'
-import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { RadioRows, SwitchRow } from '../../page/fields/choice-rows'
 import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
-import { PageFrame } from '../../page/frame'
+import { MainAction } from '../../page/frame/bottom-areas'
+import { PageFrame } from '../../page/frame/frame'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 import { OutletAccess } from './outlet-access'
 
 interface StaffEditorPageProps {

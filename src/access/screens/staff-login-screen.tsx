@@ -1,10 +1,10 @@
 import Typography from '@mui/material/Typography'
 import { useAnswer } from '../../page/door'
-import { PageFrame } from '../../page/frame'
-import { hideMessage } from '../../page/messages'
+import { PageFrame } from '../../page/frame/frame'
+import { hideMessage } from '../../page/messages/messages'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
-import { push } from '../../page/stack'
+import { push } from '../../page/stack/stack'
 import { initialOf } from '../../shared/text'
 import { PinEntryPage } from './pin-entry-page'
 

@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../page/dialog-frame'
+import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 
 const texts = {
   IN: { title: 'Kas masuk', hint: 'mis. tambah uang kecil' },

@@ -1,10 +1,10 @@
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
-import { DialogFrame } from '../../page/dialog-frame'
+import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
-import type { Close } from '../../page/stack'
+import type { Close } from '../../page/stack/stack'
 import { formatRupiah } from '../../shared/money'
 import type { Shift } from '../shifts'
 

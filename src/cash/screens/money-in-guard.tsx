@@ -1,7 +1,7 @@
-import { confirmDialog } from '../../page/dialogs'
+import { confirmDialog } from '../../page/dialogs/dialogs'
 import { ask } from '../../page/door'
 import { runWithFeedback } from '../../page/feedback'
-import { push } from '../../page/stack'
+import { push } from '../../page/stack/stack'
 import { ShiftCashScreen } from './shift-cash-screen'
 
 /**

@@ -1,7 +1,9 @@
 import { read, write } from '../../app/door'
-import { loadCashTab } from './cash-tab'
-import { cashInHand, handOverCash } from './collector-cash'
-import { loadCollectorBlocks, setCollectorBlocks } from './collectors'
+import { loadCashTab } from './answers/cash-tab'
+import { loadExpenseDetail, loadMoneyForm } from './answers/money-forms'
+import { cashInHand, handOverCash } from './collectors/collector-cash'
+import { loadCollectorBlocks, setCollectorBlocks } from './collectors/collectors'
+import { loadCollectRound } from './collectors/houses-to-collect'
 import { checkExpenseDraft } from './expense-rules'
 import { approveExpenseLater, cancelVivovExpense, recordVivovExpense } from './expenses'
 import { moveBetweenFunds } from './fund-moves'
@@ -11,8 +13,6 @@ import {
   saveFund,
   transferBetweenCashAccounts,
 } from './funds-and-accounts'
-import { loadCollectRound } from './houses-to-collect'
-import { loadExpenseDetail, loadMoneyForm } from './money-forms'
 import { loadOpeningBalances, saveOpeningBalances } from './opening-balances'
 import { recordOtherIncome } from './other-income'
 

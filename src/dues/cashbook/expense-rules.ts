@@ -1,10 +1,9 @@
-import { isCollectorUser } from '../../billing/payment-methods'
 import { editionConfig } from '../../core/config'
 import type { ServiceContext } from '../../core/service-context'
+import { collectorOutflowMessage, isCollectorUser } from '../../group/rights'
 import { formatRupiah } from '../../shared/money'
-import { fundBalance } from './balances'
-import { generalFundId } from './funds'
-import { collectorOutflowMessage } from './money-rights'
+import { fundBalance } from '../ledger/balances'
+import { generalFundId } from '../ledger/funds'
 
 /** What the rules look at. */
 export interface ExpenseFacts {

@@ -5,11 +5,11 @@ import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
+import { requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
-import { fundBalance } from './balances'
+import { fundBalance } from '../ledger/balances'
+import { listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
-import { listActiveFunds } from './funds'
-import { requireNotCollectorForOutflow } from './money-rights'
 
 interface NewFundMove {
   /** A fixed one where two phones may make the same move. */

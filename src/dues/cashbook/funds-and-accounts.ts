@@ -5,11 +5,11 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { nextSort } from '../../group/next-sort'
+import { requireFinanceView, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
-import { nextSort } from '../group/next-sort'
-import { computeVivovBalances } from './balances'
-import { listActiveFunds, listBookCashAccounts } from './funds'
-import { requireFinanceView, requireNotCollectorForOutflow } from './money-rights'
+import { computeVivovBalances } from '../ledger/balances'
+import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 
 /** The group's money from both sides. */
 export function loadFundsAndAccounts(context: ServiceContext) {

@@ -7,9 +7,9 @@ import { requirePermission, type ServiceContext } from '../../core/service-conte
 import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
-import { openingByAccount, openingByFund } from './cash-book'
-import { insertCashLink } from './cash-links'
-import { listActiveFunds, listBookCashAccounts } from './funds'
+import { openingByAccount, openingByFund } from '../ledger/cash-book'
+import { insertCashLink } from '../ledger/cash-links'
+import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 
 /** Rupiah by the id of an account or a fund. */
 type Amounts = Readonly<Record<string, number>>

@@ -5,13 +5,13 @@ import { insertAuditLog } from '../../core/audit-log'
 import { editionConfig } from '../../core/config'
 import { inTransaction, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { requireNotCollectorForOutflow } from '../../group/rights'
 import { checkoutSaleWithoutStock } from '../../sales/checkout'
 import { AppError, newInvalidError } from '../../shared/errors'
 import { incomeKinds } from '../../shared/labels/cashbook'
-import { insertCashLink } from './cash-links'
+import { insertCashLink } from '../ledger/cash-links'
+import { listActiveFunds } from '../ledger/funds'
 import { cleanExpenseText } from './free-texts'
-import { listActiveFunds } from './funds'
-import { requireNotCollectorForOutflow } from './money-rights'
 
 export interface OtherIncomeInput {
   /** The form's own: saved twice, the income counts once. */

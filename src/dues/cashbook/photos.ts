@@ -2,7 +2,7 @@ import { type AppDatabase, insertRow, queryAll } from '../../core/database'
 import { isUuid, newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { storeVivovPhoto } from '../group/photo-cloud'
+import { storeVivovPhoto } from '../../group/photo-cloud'
 
 /** Keeps the photo of an expense's receipt; part of the caller's transaction. */
 export function storeExpensePhoto(

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { execute } from '../../core/database'
+import { groupZoneNoonTimestamp, localDateOf } from '../../group/days'
+import { saveDuesSettings } from '../../group/settings'
 import { aGroup } from '../../testing/group'
-import { groupZoneNoonTimestamp, localDateOf } from '../group/days'
-import { saveDuesSettings } from '../group/settings'
 import {
   closingIsSentForReview,
   listVivovClosings,

@@ -1,11 +1,11 @@
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { joinContact } from '../../customers/families'
+import { todayKeyInZone } from '../../group/settings'
 import { monthNames } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import { type ReliefStatus, relief as reliefSettings } from '../../shared/labels/community'
 import { formatRupiah } from '../../shared/money'
 import { nextMonthKey } from '../../shared/periods'
-import { todayKeyInZone } from '../group/settings'
-import { joinContact } from '../members/members'
 
 /** How a relief lowers a fee: the whole of it, an amount each month, or a share. */
 export type ReliefForm = 'FREE' | 'AMOUNT' | 'PERCENT'

@@ -6,10 +6,10 @@ import { newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { currentMemberKind } from '../../group/group-kind'
+import { nextSort } from '../../group/next-sort'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import type { GroupKind, MemberKind } from '../../shared/group-kinds'
-import { currentMemberKind } from '../group/group-kind'
-import { nextSort } from '../group/next-sort'
 
 const LONGEST_NAME = 60
 

@@ -4,11 +4,12 @@ import { newId } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { createCustomer, findCustomerByPhone } from '../../customers/customers'
+import { joinContact } from '../../customers/families'
+import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
-import { todayKeyInZone } from '../group/settings'
-import { getVivovMember, joinContact, type VivovMember } from './members'
+import { getVivovMember, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was

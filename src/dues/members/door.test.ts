@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
-import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { execute, insertRow } from '../../core/database'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../doors'
+import { runVivovSetup } from '../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
-import { runVivovSetup } from '../group/first-setup'
 import { loadVivovMembers } from './members'
 import { createMemberFromForm } from './save-member'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { generateDueDuesInvoices } from '../../billing/schedule-runs'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { execute, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { aGroup, moveClock } from '../../testing/group'

@@ -1,5 +1,5 @@
-import { refreshMemberScheduleTerms } from '../../billing/member-terms'
-import type { FeeCycle } from '../../billing/schedule-terms'
+import { refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
+import type { FeeCycle } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import {
   type AppDatabase,
@@ -14,12 +14,12 @@ import { stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { nextSort } from '../../group/next-sort'
+import { todayKeyInZone } from '../../group/settings'
 import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { trimToNull } from '../../shared/text'
-import { nextSort } from '../group/next-sort'
-import { todayKeyInZone } from '../group/settings'
 
 const TABLE = 'vivov_fee_catalog'
 const LONGEST_LABEL = 60

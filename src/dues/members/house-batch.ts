@@ -1,8 +1,8 @@
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { currentMemberKind } from '../../group/group-kind'
 import { newInvalidError } from '../../shared/errors'
 import { compareNatural } from '../../shared/text'
-import { currentMemberKind } from '../group/group-kind'
 import { existingMemberCodes, houseCode, parseHouseCode } from './member-codes'
 import { saveVivovMember } from './save-member'
 

@@ -1,15 +1,19 @@
-import { ABSENCE, composeMemberScheduleTerms, refreshMemberScheduleTerms } from '../../billing/member-terms'
-import { redraftBills } from '../../billing/schedule-runs'
-import { saveBillScheduleTerms } from '../../billing/schedule-terms'
+import {
+  ABSENCE,
+  composeMemberScheduleTerms,
+  refreshMemberScheduleTerms,
+} from '../../billing/schedules/member-terms'
+import { redraftBills } from '../../billing/schedules/schedule-runs'
+import { saveBillScheduleTerms } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { execute, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
 import { nextMonthKey, periodDateRange } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { todayKeyInZone } from '../group/settings'
 import { getVivovMember, type VivovMember } from './members'
 
 /** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */

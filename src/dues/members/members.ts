@@ -1,16 +1,17 @@
-import { shownName } from '../../billing/dues-invoices'
 import { maskText } from '../../core/audit-log'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
-import { hasPermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
+import { joinContact } from '../../customers/families'
+import { canAccessMemberBlock } from '../../group/collector-blocks'
+import { canSeeNames } from '../../group/rights'
+import { todayKeyInZone } from '../../group/settings'
 import { newNotFoundError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { MemberStatus, Occupancy } from '../../shared/labels/members'
 import { nextMonthKey } from '../../shared/periods'
 import { compareNatural, textSearch } from '../../shared/text'
-import { canAccessMemberBlock } from '../group/collector-blocks'
-import { todayKeyInZone } from '../group/settings'
 
 /** Who is billed: a house in a neighbourhood, a person in every other kind of group. */
 export interface VivovMember {
@@ -42,10 +43,6 @@ type MemberRow = Row<'vivov_members'> & {
   c_name: string | null
   c_phone: string | null
 }
-
-/** Joins a contact as `c`. Who was merged into another customer goes by what is known of that one. */
-export const joinContact = (customerId: string): string =>
-  `LEFT JOIN customers own ON own.id = ${customerId} LEFT JOIN customers c ON c.id = coalesce(own.merged_into, own.id)`
 
 const WITH_CONTACT = `SELECT m.*, c.id AS c_id, c.name AS c_name, c.phone AS c_phone
   FROM vivov_members m ${joinContact('m.customer_id')}`
@@ -95,9 +92,6 @@ export const listMemberBlocks = (db: AppDatabase): string[] =>
 export const defaultFirstBilledMonth = (db: AppDatabase): string =>
   nextMonthKey(todayKeyInZone(db).slice(0, 7))
 
-export const canSeeNames = (context: ServiceContext): boolean =>
-  hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
-
 /** The contact's name as this officer may see it. */
 export const shownContactName = (context: ServiceContext, { code, contactName }: VivovMember): string =>
   canSeeNames(context) ? shownName(code, contactName) : ''
@@ -128,3 +122,11 @@ const memberFromRow = (row: MemberRow): VivovMember => ({
   leftOn: row.left_on,
   note: row.note,
 })
+
+/** What a house's payer is called until somebody knows the name. */
+export const defaultPayerName = (memberCode: string): string => `Warga ${memberCode}`
+
+export const unnamedPayer = 'Nama belum diisi'
+
+export const shownName = (memberCode: string, name: string): string =>
+  name === defaultPayerName(memberCode) ? unnamedPayer : name

@@ -1,7 +1,7 @@
 import { inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { currentMemberKind } from '../../group/group-kind'
 import { newInvalidError } from '../../shared/errors'
-import { currentMemberKind } from '../group/group-kind'
 import { existingMemberCodes, nextPersonCodes } from './member-codes'
 import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pasted-list'
 import { saveVivovMember } from './save-member'

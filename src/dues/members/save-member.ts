@@ -1,26 +1,25 @@
 import { requireBillingAppRight } from '../../billing/bill-apps'
-import { defaultPayerName } from '../../billing/dues-invoices'
-import { composeMemberScheduleTerms, duesDueDay } from '../../billing/member-terms'
 import { isMonthPeriodCode } from '../../billing/period-labels'
-import { redraftBills } from '../../billing/schedule-runs'
+import { composeMemberScheduleTerms, duesDueDay } from '../../billing/schedules/member-terms'
+import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
   insertScheduleTermsVersion,
   type ScheduleTerms,
   validateScheduleTerms,
-} from '../../billing/schedule-terms'
+} from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
+import { newLinkCode } from '../../group/link-info'
+import { todayKeyInZone } from '../../group/settings'
 import { padTwo } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { currentGroupKind, currentMemberKind } from '../group/group-kind'
-import { newLinkCode } from '../group/link-info'
-import { todayKeyInZone } from '../group/settings'
 import { defaultClassFor, seedDefaultMemberClasses } from './classes'
 import { findOrCreateContactCustomer, normalizeMemberPhone, startContactPeriod } from './contacts'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
@@ -33,6 +32,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
+import { defaultPayerName } from './members'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300

@@ -1,6 +1,5 @@
-import { defaultPayerName } from '../../billing/dues-invoices'
-import { refreshMemberScheduleTerms } from '../../billing/member-terms'
-import { redraftBills } from '../../billing/schedule-runs'
+import { refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
+import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { execute, inTransaction } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
@@ -20,7 +19,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
+import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, type VivovMember } from './members'
 
 /** Keeps the contact, the numbers of the bills and what is billed in step with the member. */
 export function updateVivovMember(context: ServiceContext, memberId: string, draft: MemberDraft): void {

@@ -1,6 +1,6 @@
 import { addMonthsToKey, formatPeriodLabel } from '../../shared/periods'
-import { SheetFrame } from '../sheet-frame'
-import { push } from '../stack'
+import { SheetFrame } from '../dialogs/sheet-frame'
+import { push } from '../stack/stack'
 import { BackForward } from './back-forward'
 import type { DayRange } from './calendar'
 import { useChoice } from './choice'

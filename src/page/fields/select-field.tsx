@@ -1,9 +1,9 @@
 import CheckIcon from '@mui/icons-material/Check'
 import UnfoldMoreIcon from '@mui/icons-material/UnfoldMore'
+import { SheetFrame } from '../dialogs/sheet-frame'
 import { ListRow } from '../rows/list-row'
 import { RowGroup } from '../rows/row-group'
-import { SheetFrame } from '../sheet-frame'
-import { push } from '../stack'
+import { push } from '../stack/stack'
 import { FieldButton, type PickedFieldProps } from './field-button'
 
 export interface SelectOption<Value extends string> {

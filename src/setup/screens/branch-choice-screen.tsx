@@ -1,7 +1,7 @@
 import StoreIcon from '@mui/icons-material/StorefrontOutlined'
 import Typography from '@mui/material/Typography'
 import { useAction, useAnswer } from '../../page/door'
-import { PageFrame } from '../../page/frame'
+import { PageFrame } from '../../page/frame/frame'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 

@@ -1,9 +1,9 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useState } from 'react'
-import { keepInView } from '../../page/bottom-areas'
 import { useAction } from '../../page/door'
 import { PercentField } from '../../page/fields/percent-field'
+import { keepInView } from '../../page/frame/bottom-areas'
 
 /** Up to where cashiers give a discount on their own. */
 export function DiscountCap({ stored, mayChange }: { stored: number; mayChange: boolean }) {

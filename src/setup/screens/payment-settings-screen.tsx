@@ -1,6 +1,6 @@
 import { useAction, useAnswer } from '../../page/door'
 import { SwitchRow } from '../../page/fields/choice-rows'
-import { PageFrame } from '../../page/frame'
+import { PageFrame } from '../../page/frame/frame'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'

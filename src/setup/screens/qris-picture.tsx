@@ -1,10 +1,10 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
-import { confirmDialog } from '../../page/dialogs'
+import { confirmDialog } from '../../page/dialogs/dialogs'
 import { useAction } from '../../page/door'
-import { PagePhoto } from '../../page/rows/photo'
-import { takePhoto } from '../../page/rows/pick-photo'
+import { PagePhoto } from '../../page/photos/photo'
+import { takePhoto } from '../../page/photos/pick-photo'
 
 /** Fine enough to be scanned from this phone's screen and from paper. */
 const limits = { maxWidth: 1600, maxHeight: 1600, quality: 0.9 }

@@ -1,12 +1,12 @@
-import { MainAction } from '../../page/bottom-areas'
 import { useAction, useAnswer } from '../../page/door'
 import { SwitchRow } from '../../page/fields/choice-rows'
 import { useForm } from '../../page/fields/form'
 import { PercentField } from '../../page/fields/percent-field'
 import { SelectField } from '../../page/fields/select-field'
 import { PhoneField, TextField } from '../../page/fields/text-field'
-import { PageFrame } from '../../page/frame'
-import type { Close } from '../../page/stack'
+import { MainAction } from '../../page/frame/bottom-areas'
+import { PageFrame } from '../../page/frame/frame'
+import type { Close } from '../../page/stack/stack'
 import { AppIdentity } from '../../shared/identity'
 
 const roundings = [

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../../page/dialog-frame'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
 import { PasswordField } from '../../../page/fields/password-field'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 import { EmailField } from './email-field'
 
 /** Answers whether the address was changed; the new one is yet to be confirmed. */

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../../page/dialog-frame'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
 import { PasswordField } from '../../../page/fields/password-field'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 
 export function ChangeOwnerPasswordDialog({ close }: { close: Close<void> }) {
   const [current, setCurrent] = useState('')

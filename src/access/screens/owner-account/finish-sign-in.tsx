@@ -1,6 +1,6 @@
 import type { Answer } from '../../../page/door'
-import { showInfoSnackbar } from '../../../page/messages'
-import { type Close, replace } from '../../../page/stack'
+import { showInfoSnackbar } from '../../../page/messages/messages'
+import { type Close, replace } from '../../../page/stack/stack'
 import { OwnerEmailConfirmScreen } from './email-confirm-screen'
 
 /** Signed in or registered: back to where that began, or first to the address that is yet to be confirmed. */

@@ -5,11 +5,11 @@ import InIcon from '@mui/icons-material/CallReceived'
 import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
 import MoveIcon from '@mui/icons-material/SwapHoriz'
 import { ListRow } from '../../../page/rows/list-row'
-import { push } from '../../../page/stack'
+import { push } from '../../../page/stack/stack'
 import { formatDayMonthShort } from '../../../shared/dates'
 import { billPaymentMethods } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
-import type { CashBookEntry } from '../cash-book-entries'
+import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { ExpenseDetailScreen } from './expense-detail-screen'
 
 interface CashBookRowProps {

@@ -1,8 +1,8 @@
 import PinIcon from '@mui/icons-material/PasswordOutlined'
 import LaterIcon from '@mui/icons-material/ScheduleOutlined'
-import { askKetuaApproval } from '../../../page/approval'
+import { askKetuaApproval } from '../../../page/dialogs/approval'
+import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import type { Answer } from '../../../page/door'
-import { chooseFromSheet } from '../../../page/sheets'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseCheck } from '../expense-rules'
 

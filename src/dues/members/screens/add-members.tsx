@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
-import { chooseFromSheet } from '../../../page/sheets'
-import { type Close, push } from '../../../page/stack'
+import { chooseFromSheet } from '../../../page/dialogs/sheets'
+import { type Close, push } from '../../../page/stack/stack'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { BulkHousesScreen } from './bulk-houses-screen'
 import { MemberFormScreen } from './member-form-screen'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../../page/dialog-frame'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction, useAnswer } from '../../../page/door'
 import { MonthChips } from '../../../page/fields/month-chips'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
 
 /** Changed prices reach the members' bills only from a month that an officer chooses. */

@@ -1,7 +1,7 @@
 import HouseIcon from '@mui/icons-material/HomeOutlined'
 import { useAnswer } from '../../../page/door'
 import { ListRow } from '../../../page/rows/list-row'
-import { push } from '../../../page/stack'
+import { push } from '../../../page/stack/stack'
 import { MemberDetailScreen } from './member-detail-screen'
 
 /** On the page of a bill: the way to whoever has to pay it. */

@@ -1,12 +1,12 @@
 import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
 import Typography from '@mui/material/Typography'
-import { MainAction } from '../../../page/bottom-areas'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { useForm } from '../../../page/fields/form'
 import { SelectField } from '../../../page/fields/select-field'
 import { TextField } from '../../../page/fields/text-field'
-import { PageFrame } from '../../../page/frame'
-import type { Close } from '../../../page/stack'
+import { MainAction } from '../../../page/frame/bottom-areas'
+import { PageFrame } from '../../../page/frame/frame'
+import type { Close } from '../../../page/stack/stack'
 import { FirstBilledMonth } from './first-billed-month'
 
 /** A whole block of houses, from its first to its last number. */

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../../page/dialog-frame'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 
 interface ContactDialogProps {
   member: { id: string; code: string }

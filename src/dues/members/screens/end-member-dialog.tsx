@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { DialogFrame } from '../../../page/dialog-frame'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { TextField } from '../../../page/fields/text-field'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 import type { VivovMember } from '../members'
 
 interface EndMemberDialogProps {

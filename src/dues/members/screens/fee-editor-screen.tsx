@@ -1,14 +1,14 @@
 import Typography from '@mui/material/Typography'
-import { MainAction } from '../../../page/bottom-areas'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { SwitchRow } from '../../../page/fields/choice-rows'
 import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
-import { PageFrame } from '../../../page/frame'
+import { MainAction } from '../../../page/frame/bottom-areas'
+import { PageFrame } from '../../../page/frame/frame'
 import { SectionHeader } from '../../../page/rows/section-header'
-import type { Close } from '../../../page/stack'
+import type { Close } from '../../../page/stack/stack'
 import { monthNames } from '../../../shared/dates'
 
 interface FeeEditorScreenProps {

@@ -1,11 +1,11 @@
 import Typography from '@mui/material/Typography'
 import { useAction, useAnswer } from '../../../../page/door'
 import { ManyChoiceChipRow } from '../../../../page/fields/choice-chips'
-import { PageFrame } from '../../../../page/frame'
+import { PageFrame } from '../../../../page/frame/frame'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { noBlocksNote } from '../../../../shared/labels/cashbook'
-import type { CollectorEntry } from '../../collectors'
+import type { CollectorEntry } from '../../collectors/collectors'
 
 /** Which collector serves which blocks. */
 export function CollectorBlocksScreen() {

@@ -1,7 +1,7 @@
 import WalkIcon from '@mui/icons-material/DirectionsWalk'
 import OutboxIcon from '@mui/icons-material/OutboxOutlined'
 import { type ReactNode, useState } from 'react'
-import { TabbedPage } from '../../../../page/tabbed-page'
+import { TabbedPage } from '../../../../page/frame/tabbed-page'
 import { roleTabs } from '../../../../shared/labels/group'
 import { CollectTab } from './collect-tab'
 import { DepositTab } from './deposit-tab'

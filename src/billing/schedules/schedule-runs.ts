@@ -1,0 +1,126 @@
+import { type AppDatabase, inTransaction, queryAll, updateRows } from '../../core/database'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { activeDeviceCode } from '../../core/sync-settings'
+import { nowIso } from '../../core/time'
+import { todayKeyInZone } from '../../group/settings'
+import { addDaysToKey } from '../../shared/dates'
+import { unlessRefused } from '../../shared/errors'
+import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
+import {
+  type BillInvoice,
+  isBeforeIssue,
+  listInvoiceLines,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+} from '../invoices'
+import { isMonthPeriodCode } from '../period-labels'
+import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
+import { planScheduleInvoices } from './schedule-planner'
+import {
+  type BillSchedule,
+  loadScheduleTermsHistory,
+  newFixedDayContractError,
+  requireBillSchedule,
+} from './schedule-terms'
+
+/** How far ahead a run plans. */
+const HORIZON_DAYS = 62
+
+/** Runs every schedule of the dues; one that can't be run doesn't keep the others from it. */
+export function generateDueDuesInvoices(context: ServiceContext): string[] {
+  const { db } = context
+  if (!hasPermission(context, 'services.operate')) return []
+  const today = todayKeyInZone(db)
+  const schedules = queryAll<{ id: string }>(
+    db,
+    "SELECT id FROM bill_schedules WHERE app = 'VIVOV' AND status = 'ACTIVE' AND deleted_at IS NULL",
+  )
+  return schedules.flatMap(({ id }) => unlessRefused(() => runBillSchedule(context, id, today), []))
+}
+
+/**
+ * The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. It
+ * belongs to the change, and so asks for no further right.
+ */
+export function redraftBills(db: AppDatabase, scheduleId: string): void {
+  unlessRefused(() => draftBills(db, requireBillSchedule(db, scheduleId), todayKeyInZone(db)), undefined)
+}
+
+export function runBillSchedule(context: ServiceContext, scheduleId: string, today: string): string[] {
+  const schedule = requireBillSchedule(context.db, scheduleId)
+  requireBillingAppRight(context, schedule.app, 'services.operate')
+  return draftBills(context.db, schedule, today)
+}
+
+/**
+ * Writes the bills whose time has come as drafts, and brings the drafts of earlier runs in line with the present
+ * terms. Answers the ids of the bills that are still drafts, in the order of their periods.
+ */
+function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): string[] {
+  const { makePlanner } = requireBillingApp(schedule.app)
+  if (schedule.status !== 'ACTIVE') return []
+  const horizon = addDaysToKey(today, HORIZON_DAYS)
+  const stored = storedPeriods(db, schedule.id)
+  const plan = planScheduleInvoices(
+    makePlanner(db, schedule),
+    loadScheduleTermsHistory(db, schedule.id),
+    horizon,
+    stored.issued,
+  )
+  if (plan.error) throw newFixedDayContractError()
+  const drafted = new Set(stored.drafts.map(({ period }) => period))
+  return inTransaction(db, () => {
+    clearUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
+    return plan.invoices
+      .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
+      .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
+  })
+}
+
+type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from' | 'status'>
+
+/** The periods of a schedule that stand, and the bills that may still change. */
+export function storedPeriods(
+  db: AppDatabase,
+  scheduleId: string,
+): { issued: Set<string>; drafts: StoredDraft[] } {
+  const invoices = queryAll<StoredDraft>(
+    db,
+    'SELECT id, period, period_from, status FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL',
+    [scheduleId],
+  )
+  return {
+    issued: new Set(invoices.filter(invoice => !isBeforeIssue(invoice)).map(({ period }) => period)),
+    drafts: invoices.filter(isBeforeIssue),
+  }
+}
+
+/**
+ * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before, must
+ * not be issued with its old lines. What an officer charged by hand is still asked for.
+ */
+function clearUnplannedDrafts(
+  db: AppDatabase,
+  planned: readonly PlannedInvoice[],
+  drafts: readonly StoredDraft[],
+  horizon: string,
+): void {
+  for (const { id, period, period_from } of drafts) {
+    if (!isMonthPeriodCode(period) || period_from > horizon) continue
+    if (planned.some(invoice => invoice.period === period)) continue
+    for (const line of listInvoiceLines(db, id))
+      if (line.source === 'AUTO') softDelete(db, 'bill_invoice_lines', line.id)
+    recomputeInvoiceTotals(db, id)
+    if (requireBillInvoice(db, id).subtotal_idr <= 0) softDelete(db, 'bill_invoices', id)
+  }
+}
+
+/** Notes that the payer got the bill, so that the group's other phones don't send it again. */
+export function markInvoiceSent(context: ServiceContext, invoiceId: string): void {
+  const { db } = context
+  const invoice = requireBillInvoice(db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'services.operate')
+  const now = nowIso()
+  const sent = { sent_at: now, sent_by_device: activeDeviceCode(db) ?? '', updated_at: now }
+  updateRows(db, 'bill_invoices', sent, 'id = ?', [invoiceId])
+}

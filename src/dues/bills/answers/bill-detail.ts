@@ -1,0 +1,82 @@
+import {
+  type BillPayment,
+  listInvoiceLines,
+  listInvoicePayments,
+  listPossibleDuplicatePayments,
+  requireBillInvoice,
+  voidedPaymentIds,
+} from '../../../billing/invoices'
+import { findShiftToCorrect } from '../../../cash/shifts'
+import { queryOne } from '../../../core/database'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { billingWords } from '../billing-wiring'
+import { loadBill } from '../kit-invoices'
+
+/** What has to be filled in or settled elsewhere can't be waved through as checked. */
+const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER']
+
+/** One bill with its lines and payments, and what the signed-in officer may do with it. */
+export function loadBillDetail(context: ServiceContext, invoiceId: string) {
+  const { db } = context
+  const bill = loadBill(context, invoiceId)
+  const { status, period_from, period_to, late_fee_idr } = requireBillInvoice(db, invoiceId)
+  const payments = listInvoicePayments(db, invoiceId)
+  const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
+  const canManage = hasPermission(context, 'customers.manage')
+  const canCorrect = hasPermission(context, 'settings.manage')
+  const isClosed = status === 'PAID' || status === 'VOID'
+  return {
+    bill,
+    periodFrom: period_from,
+    periodTo: period_to,
+    lateFee: late_fee_idr,
+    payerWord: billingWords(context).payer,
+    lines: listInvoiceLines(db, invoiceId).map(line => ({
+      id: line.id,
+      label: line.label,
+      amount: line.amount_idr,
+      canRemove: canManage && !isClosed && line.source === 'MANUAL',
+    })),
+    payments: shownPayments(context, payments),
+    /** The later one of two payments that were probably one. */
+    doubtfulPaymentId: duplicate?.[1],
+    canManage,
+    canCorrect,
+    canEdit: canManage && !isClosed,
+    canWaiveLateFee: canCorrect && !isClosed && late_fee_idr > 0,
+    canConfirm:
+      canManage &&
+      bill.status === 'CHECK' &&
+      !bill.warnings.some(({ code }) => unsettledWarnings.includes(code)),
+  }
+}
+
+function shownPayments(context: ServiceContext, payments: readonly BillPayment[]) {
+  const cancelled = voidedPaymentIds(payments)
+  return payments.map(payment => {
+    const { id, number, method, amount_idr, at, reason } = payment
+    const isCancelled = cancelled.has(id)
+    return {
+      id,
+      number,
+      method,
+      amount: amount_idr,
+      at,
+      reason,
+      isCancelled,
+      needsShift: needsShift(context, payment),
+    }
+  })
+}
+
+/** Whether an officer has to open a shift before this payment's cash can be given back. */
+function needsShift(context: ServiceContext, { method, sale_id }: BillPayment): boolean {
+  if (method !== 'CASH') return false
+  const sale = queryOne<{ shift_id: string | null }>(context.db, 'SELECT shift_id FROM sales WHERE id = ?', [
+    sale_id,
+  ])
+  return findShiftToCorrect(context, sale?.shift_id) === undefined
+}
+
+export type BillDetail = ReturnType<typeof loadBillDetail>
+export type ShownPayment = BillDetail['payments'][number]

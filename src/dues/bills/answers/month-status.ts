@@ -1,0 +1,35 @@
+import { queryOne } from '../../../core/database'
+import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import { queryDuesInvoiceRows } from '../dues-invoices'
+import { listDueReminders } from '../reminders'
+
+/** What there is to do with the group's bills. */
+export interface DuesMonthStatus {
+  /** Drafts of the month with nothing left to check. */
+  ready: number
+  /** Of how many bills somebody should be reminded today. */
+  dueToday: number
+  /** Issued and not fully paid, of all months. */
+  openCount: number
+  openAmount: number
+}
+
+export function loadMonthBillStatus(context: ServiceContext, month: string): DuesMonthStatus {
+  requirePermission(context, 'services.operate')
+  const { db } = context
+  const drafts = queryDuesInvoiceRows(
+    context,
+    "i.period = ? AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')",
+    [month],
+  )
+  const open = queryOne<{ openCount: number; openAmount: number }>(
+    db,
+    `SELECT COUNT(*) AS openCount, coalesce(SUM(subtotal_idr - paid_idr), 0) AS openAmount FROM bill_invoices
+     WHERE app = 'VIVOV' AND deleted_at IS NULL AND status IN ('ISSUED', 'PART')`,
+  )!
+  return {
+    ready: drafts.filter(({ status }) => status === 'READY').length,
+    dueToday: listDueReminders(db).length,
+    ...open,
+  }
+}

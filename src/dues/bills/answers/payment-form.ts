@@ -1,0 +1,78 @@
+import { unpaidRest } from '../../../billing/invoices'
+import { allowedBillPaymentMethods } from '../../../billing/payment-methods'
+import { editionConfig } from '../../../core/config'
+import type { ServiceContext } from '../../../core/service-context'
+import { canAccessMemberBlock } from '../../../group/collector-blocks'
+import { unlessRefused } from '../../../shared/errors'
+import { compareByCodeUnits } from '../../../shared/text'
+import { getVivovMember, shownName, type VivovMember } from '../../members/members'
+import { billingWords } from '../billing-wiring'
+import { listOpenDuesInvoices, ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../dues-invoices'
+import { payerLabel, toKitInvoices } from '../kit-invoices'
+import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
+
+export interface OwingPayer {
+  memberId: string
+  payer: string
+  /** Of the oldest bill. */
+  billNumber: string
+  bills: number
+  rest: number
+}
+
+/** Everybody who owes something, the oldest debt first. */
+export function listOwingPayers(context: ServiceContext): OwingPayer[] {
+  const payers = new Map<string, OwingPayer>()
+  for (const { invoice, memberId, memberCode, name } of listOpenDuesInvoices(context)) {
+    const known = payers.get(memberId)
+    if (known) {
+      known.bills += 1
+      known.rest += unpaidRest(invoice)
+    } else {
+      const payer = payerLabel(memberCode, name)
+      payers.set(memberId, {
+        memberId,
+        payer,
+        billNumber: invoice.number,
+        bills: 1,
+        rest: unpaidRest(invoice),
+      })
+    }
+  }
+  return [...payers.values()]
+}
+
+/** From where a payment starts: one member, or one bill of a member. */
+export type PaymentStart = { memberId: string } | { invoiceId: string }
+
+/** What an officer needs to take one member's money: the open bills, the ways to pay and the months ahead. */
+export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
+  const memberId =
+    'memberId' in start ? start.memberId : requireDuesInvoiceRow(context, start.invoiceId).memberId
+  const member = getVivovMember(context.db, memberId)
+  const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
+  return {
+    memberId,
+    payer: shownPayer(context, member),
+    payerWord: billingWords(context).payer,
+    bills: toKitInvoices(context, open).sort((a, b) => compareByCodeUnits(a.dueOn, b.dueOn)),
+    methods: allowedBillPaymentMethods(context),
+    monthsAhead: quoteMonthsAhead(context, memberId),
+  }
+}
+
+const shownPayer = (context: ServiceContext, { code, contactName, block }: VivovMember): string =>
+  payerLabel(code, canAccessMemberBlock(context, block) ? shownName(code, contactName) : '')
+
+export interface MonthsAheadQuote extends PrepayQuote {
+  months: number
+}
+
+/** None for members who aren't billed. */
+function quoteMonthsAhead(context: ServiceContext, memberId: string): MonthsAheadQuote[] {
+  const choices: readonly number[] = editionConfig.defaults.prepayMonths
+  return unlessRefused(
+    () => choices.map(months => ({ months, ...quoteMemberPrepay(context, memberId, months) })),
+    [],
+  )
+}

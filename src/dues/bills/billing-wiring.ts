@@ -1,0 +1,59 @@
+import type { BillingApp } from '../../billing/bill-apps'
+import type { BillInvoice } from '../../billing/invoices'
+import { describeBillPeriod, findCampaign, stripVivovPrefix } from '../../billing/period-labels'
+import { editionConfig } from '../../core/config'
+import { type AppDatabase, queryOne } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import { currentGroupKind } from '../../group/group-kind'
+import { groupKindEntry } from '../../shared/group-kinds'
+import { returnSharesToPayer, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
+
+/** How the dues take part in the billing that all kinds of bills have in common. */
+export const duesBillingApp: BillingApp = {
+  code: 'VIVOV',
+  makePlanner: (db, schedule) => ({
+    numberBase: memberCode(db, schedule.ref_id) ?? schedule.number_base ?? '',
+    startOn: schedule.start_on,
+    endOn: schedule.end_on,
+  }),
+  saleLineName: saleLineLabel,
+  kindLabel: kind => (kind === 'FEE' ? 'Vivov rutin' : kind === 'DONATION' ? 'Sumbangan' : undefined),
+  onPaymentVoid: reverseCashLinksOnVoid,
+  onSurplus: returnSharesToPayer,
+}
+
+const memberCode = (db: AppDatabase, id: string): string | undefined =>
+  queryOne<{ code: string }>(db, 'SELECT code FROM vivov_members WHERE id = ?', [id])?.code
+
+/** Sales for campaigns and arisan rounds carry their names; a month's dues go by the kind of line. */
+function saleLineLabel(db: AppDatabase, { period }: BillInvoice): string | undefined {
+  const { ARISAN, CAMPAIGN } = editionConfig.saleLines
+  if (period.startsWith('A:')) {
+    const arisan = describeBillPeriod(db, period)
+      .replace(/^Setoran /, '')
+      .replace(/ putaran \d+$/, '')
+    return ARISAN.replace('{nama}', () => arisan)
+  }
+  if (!period.startsWith('X:')) return undefined
+  const code = period.slice(2)
+  return CAMPAIGN.replace('{nama}', () => stripVivovPrefix(findCampaign(db, code)?.name ?? code))
+}
+
+export interface BillingWords {
+  payer: string
+  /** None where members aren't houses: their bills aren't grouped. */
+  block: string | null
+  /** Shown for a month that has no bills yet. */
+  draftNote: string
+}
+
+/** The words of the bill screens that vary by kind of group. */
+export function billingWords({ db }: ServiceContext): BillingWords {
+  const { words, memberKind } = groupKindEntry(currentGroupKind(db))
+  const houses = memberKind === 'RUMAH'
+  return {
+    payer: words.payer,
+    block: houses ? words.block : null,
+    draftNote: `Draf dibuat otomatis tanggal 1 untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
+  }
+}

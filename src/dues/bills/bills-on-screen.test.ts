@@ -1,0 +1,255 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  addInvoiceLine,
+  keepBothPayments,
+  markInvoiceChecked,
+  removeInvoiceLine,
+} from '../../billing/edit-invoice'
+import { listInvoiceLines, listPossibleDuplicatePayments, requireBillInvoice } from '../../billing/invoices'
+import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
+import { markInvoiceSent, runBillSchedule } from '../../billing/schedules/schedule-runs'
+import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
+import { execute, insertRow, queryAll, updateRows } from '../../core/database'
+import type { NewRow } from '../../core/schema/rows'
+import { saveSyncSettings } from '../../core/sync-settings'
+import { saveDuesSettings } from '../../group/settings'
+import { aBilledHouse } from '../../testing/billed-house'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { loadUnpaidBills } from './answers/unpaid-bills'
+import { requireDuesInvoiceRow } from './dues-invoices'
+import { loadBill } from './kit-invoices'
+import { payMemberInvoices } from './pay-member-invoices'
+import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
+import { markReminderSent } from './reminders'
+import {
+  billWaText,
+  listDuesBillPeriods,
+  paymentReceiptWaText,
+  reminderWaText,
+  stripUntukPrefix,
+} from './whatsapp/bill-texts'
+import { greetingForHour, renderWaTemplate } from './whatsapp/wa-templates'
+
+let group: TestGroup
+let march: string
+
+beforeEach(async () => {
+  group = await aGroup()
+  moveClock('2024-03-05')
+  const fees = { keamanan: 50_000, sampah: 25_000 }
+  aBilledHouse(group.context, { code: 'C-12', scheduleId: 's1', startOn: '2024-03-10', fees })
+  ;[march] = runBillSchedule(group.context, 's1', '2024-03-05')
+})
+
+const status = () => loadBill(group.context, march).status
+const changeBill = (changes: Partial<NewRow<'bill_invoices'>>) =>
+  updateRows(group.db, 'bill_invoices', changes, 'id = ?', [march])
+const changeLines = (detail: object) =>
+  updateRows(group.db, 'bill_invoice_lines', { detail_json: JSON.stringify(detail) }, 'invoice_id = ?', [
+    march,
+  ])
+const pay = (amount: number, key: string) =>
+  payMemberInvoices(group.context, { invoiceIds: [march], amount, method: 'CASH', key })[0]
+
+test('a bill goes from draft to paid, each time with the status that people need to see', () => {
+  expect(status()).toBe('READY')
+  issueBillInvoice(group.context, march)
+  expect(() => issueBillInvoice(group.context, march)).toThrow('Tagihan ini sudah terbit')
+  expect(status()).toBe('ISSUED')
+  markInvoiceSent(group.context, march)
+  expect(status()).toBe('SENT')
+  pay(20_000, 'k-1')
+  expect(status()).toBe('PART')
+  pay(55_000, 'k-2')
+  expect(status()).toBe('PAID')
+})
+
+test.each([
+  [{ waiting: true }, ['MISSING', 'MISSING'], 'Vivov keamanan'],
+  [{ spikeX10: 25 }, ['SPIKE', 'SPIKE'], 'Biaya lain naik 2,5×, cek lagi?'],
+  [{ spikeX10: 30 }, ['SPIKE', 'SPIKE'], 'Biaya lain naik 3×, cek lagi?'],
+])('a draft with %o must be looked at, and is passed over when all are issued', (detail, codes, text) => {
+  changeLines(detail)
+  const { status, warnings } = requireDuesInvoiceRow(group.context, march)
+  expect([status, warnings.map(({ code }) => code), warnings[0].text]).toEqual(['CHECK', codes, text])
+  expect(issueReadyInvoices(group.context, [march])).toEqual([])
+})
+
+test('a draft that two phones changed waits for an officer to check it', () => {
+  const add = (deviceCode: string, amountIdr: number) => {
+    saveSyncSettings(group.db, { enabled: true, deviceCode })
+    const line = {
+      kind: amountIdr < 0 ? 'DISCOUNT' : 'FEE',
+      code: 'X',
+      label: ' Kunci ',
+      amountIdr,
+      note: '',
+    }
+    return addInvoiceLine(group.context, march, line)
+  }
+  const lineId = add('B2', 5000)
+  expect(status()).toBe('READY')
+  add('A1', -1000)
+  expect(requireBillInvoice(group.db, march)).toMatchObject({ edited_devices_json: '["A1","B2"]', rev: 0 })
+  expect(status()).toBe('CHECK')
+  markInvoiceChecked(group.context, march)
+  expect(status()).toBe('READY')
+
+  issueBillInvoice(group.context, march)
+  removeInvoiceLine(group.context, lineId, '')
+  expect(requireBillInvoice(group.db, march)).toMatchObject({ subtotal_idr: 74_000, rev: 1 })
+  expect(listInvoiceLines(group.db, march).map(line => line.sort)).toEqual([0, 1, 3])
+  const [planned] = listInvoiceLines(group.db, march)
+  expect(() => removeInvoiceLine(group.context, planned.id, '')).toThrow('Baris ini dihitung otomatis')
+})
+
+test.each([
+  ['DISCOUNT', 5000, 'Potongan', 'Nominal baris tidak valid'],
+  ['DISCOUNT', -750_000, 'Potongan', 'Potongan lebih besar dari tagihan'],
+  ['FEE', -5000, 'Kunci', 'Nominal baris tidak valid'],
+  ['GIFT', 5000, 'Kado', 'Jenis baris tidak dikenal'],
+  ['FEE', 5000, '  ', 'Nama baris wajib diisi (maksimal 120 huruf)'],
+])('refuses a line: %s of %i, named "%s"', (kind, amountIdr, label, message) => {
+  const line = { kind, code: 'X', label, amountIdr, note: '' }
+  expect(() => addInvoiceLine(group.context, march, line)).toThrow(message)
+})
+
+test('a charge stays while a discount larger than the rest of the bill leans on it', () => {
+  const line = { code: 'X', label: 'Kunci', note: '' }
+  const charge = addInvoiceLine(group.context, march, { ...line, kind: 'FEE', amountIdr: 50_000 })
+  const discount = addInvoiceLine(group.context, march, { ...line, kind: 'DISCOUNT', amountIdr: -100_000 })
+  expect(() => removeInvoiceLine(group.context, charge, '')).toThrow('Potongan lebih besar dari tagihan')
+  removeInvoiceLine(group.context, discount, '')
+  removeInvoiceLine(group.context, charge, '')
+  expect(requireBillInvoice(group.db, march).subtotal_idr).toBe(75_000)
+})
+
+test('equal payments are suspicious until an officer confirms the second', () => {
+  issueBillInvoice(group.context, march)
+  pay(10_000, 'k-1')
+  const second = pay(10_000, 'k-2')
+  expect(second.possibleDouble).toBe(true)
+  expect(listPossibleDuplicatePayments(group.db, march)).toHaveLength(1)
+  keepBothPayments(group.context, second.paymentId)
+  expect(listPossibleDuplicatePayments(group.db, march)).toEqual([])
+})
+
+test('a bill for something else than a month is written once it is issued', () => {
+  const bill = (period: string, amountIdr = 20_000) => {
+    const line = { kind: 'FEE', code: 'CAMPAIGN:hut-ri', label: 'HUT RI', amountIdr }
+    return buildScheduleInvoice(group.context, 's1', { period, dueOn: '2024-08-10', lines: [line, line] })
+  }
+  const id = bill('X:hut-ri')!
+  expect(bill('X:hut-ri', 30_000)).toBe(id)
+  expect(requireBillInvoice(group.db, id)).toMatchObject({ number: 'C12-HUTRI', subtotal_idr: 60_000 })
+  issueBillInvoice(group.context, id)
+  expect(bill('X:hut-ri')).toBeUndefined()
+  for (const code of ['X:', 'x:hutri', `X:${'a'.repeat(41)}`])
+    expect(() => bill(code)).toThrow('Kode tagihan tidak valid')
+})
+
+test('times are those of the group: what is yesterday in UTC is today here', () => {
+  issueBillInvoice(group.context, march)
+  moveClock('2024-03-10T06:30')
+  const { paymentId } = pay(80_000, 'k-1')
+  markInvoiceSent(group.context, march)
+  expect(loadBill(group.context, march).sentText).toMatch(/^Sudah dikirim 10 Mar 2024 06\.30$/)
+  expect(paymentReceiptWaText(group.context, paymentId)).toBe(
+    [
+      'Terima kasih Bapak/Ibu (C-12). Pembayaran Rp80.000 untuk vivov Maret 2024 sudah kami terima.',
+      '',
+      'RT 05 Griya Melati',
+      `KUITANSI ${loadDuesPaymentReceipt(group.context, paymentId).number}`,
+      'Tanggal 2024-03-10',
+      'Diterima dari C-12',
+      'Tagihan C12-2403 (periode Maret 2024)',
+      'Vivov keamanan: Rp50.000',
+      'Vivov sampah: Rp25.000',
+      'Kelebihan bayar (jadi saldo): Rp5.000',
+      'Jumlah Rp80.000 (Tunai)',
+      'Sisa tagihan Rp0',
+      'Penerima Sari',
+      'Dibuat dengan Lumeka Vivov',
+    ].join('\n'),
+  )
+  expect(new TextDecoder('latin1').decode(writeReceiptPdf(group.context, paymentId))).toContain(
+    '10 Maret 2024',
+  )
+
+  saveDuesSettings(group.db, { zone: 'WIT' })
+  expect(loadBill(group.context, march).sentText).toMatch(/08\.30$/)
+})
+
+test('a receipt of more than five million carries the note on stamp duty', () => {
+  issueBillInvoice(group.context, march)
+  const { paymentId } = pay(5_000_000, 'k-1')
+  expect(loadDuesPaymentReceipt(group.context, paymentId).stampDutyNote).toBeUndefined()
+  execute(group.db, 'UPDATE bill_payments SET amount_idr = amount_idr + 1 WHERE id = ?', [paymentId])
+  const pdf = new TextDecoder('latin1').decode(writeReceiptPdf(group.context, paymentId))
+  expect(pdf).toContain('tempelkan meterai')
+  expect(pdf).toContain('kuitansi cetak.') // to its last word, though one line is too short for it
+})
+
+test('a bill by WhatsApp, for a month and for a campaign', () => {
+  updateRows(group.db, 'customers', { name: 'Budi' }, 'id = ?', ['payer-C-12'])
+  expect(billWaText(group.context, march)).toBe(
+    [
+      'Selamat pagi Budi (C-12),',
+      'Vivov RT 05 Griya Melati bulan Maret 2024:',
+      '- Vivov keamanan Rp50.000',
+      '- Vivov sampah Rp25.000',
+      'Total Rp75.000, mohon dibayar sebelum 10 Maret 2024.',
+      'Terima kasih. Sari, Bendahara RT 05 Griya Melati',
+    ].join('\n'),
+  )
+  const stamps = { created_at: 'now', updated_at: 'now' }
+  const campaign = { id: 'c', code: 'hutri', name: 'Vivov HUT RI', purpose: 'Untuk lomba', ...stamps }
+  insertRow(group.db, 'vivov_campaigns', campaign)
+  changeBill({ period: 'X:hutri' })
+  expect(billWaText(group.context, march)).toContain('mengumpulkan Vivov HUT RI untuk lomba.\n')
+  expect(listDuesBillPeriods(group.context)).toEqual(['2024-03'])
+})
+
+test('a line of a text stays only when it has something to say', () => {
+  const template = '{salam} {nama},\n\nTransfer ke {rekening}.\nHalo  {Nama}\n{rincian} '
+  const values = { nama: 'Ibu  Ani', rincian: '- a\n- b' }
+  expect(renderWaTemplate(template, values)).toBe('Ibu Ani,\n\nHalo {Nama}\n- a\n- b')
+})
+
+test('greetings follow the clock', () => {
+  const greetings = [3, 4, 10, 11, 14, 15, 17, 18].map(hour => greetingForHour('SELAMAT', hour).slice(8))
+  expect(greetings).toEqual(['malam', 'pagi', 'pagi', 'siang', 'siang', 'sore', 'sore', 'malam'])
+  expect(stripUntukPrefix(' UNTUK  Lomba')).toBe('lomba')
+})
+
+test('reminders follow the houses as people walk past them', () => {
+  aBilledHouse(group.context, { code: 'C-2', scheduleId: 's2', startOn: '2024-03-10', fees: { keamanan: 1 } })
+  for (const id of [march, ...runBillSchedule(group.context, 's2', '2024-03-05')])
+    issueBillInvoice(group.context, id)
+  moveClock('2024-03-15')
+  const titles = loadUnpaidBills(group.context).reminders.map(({ title }) => title)
+  expect(titles).toEqual(['C-2 · Nama belum diisi', 'C-12 · Nama belum diisi'])
+})
+
+test('a bill is reminded of at the latest step that has come, once for all phones', () => {
+  issueBillInvoice(group.context, march)
+  const due = (day: string) => {
+    moveClock(day)
+    return loadUnpaidBills(group.context).reminders
+  }
+  expect(due('2024-03-14')).toEqual([])
+  expect(due('2024-03-15')).toMatchObject([{ stepDays: 5, title: 'C-12 · Nama belum diisi' }])
+  const [reminder] = due('2024-03-27')
+  expect(reminder).toMatchObject({
+    stepDays: 15,
+    subtitle: 'Maret 2024: Rp75.000, 15 hari lewat jatuh tempo',
+  })
+  const message = reminderWaText(group.context, march)
+  expect(message).toContain('vivov RT 05 Griya Melati bulan Maret 2024 Rp75.000 belum tercatat')
+  markReminderSent(group.context, { ...reminder, message })
+  markReminderSent(group.context, { ...reminder, message })
+  expect(due('2024-05-01')).toEqual([])
+  expect(queryAll(group.db, 'SELECT kind, due_at FROM customer_reminders')).toEqual([
+    { kind: 'VIVOV_BILL', due_at: '2024-03-25' },
+  ])
+})

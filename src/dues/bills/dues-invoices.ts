@@ -1,0 +1,159 @@
+import {
+  type InvoiceWarning,
+  invoiceWarnings,
+  type LineFacts,
+  lineDetail,
+} from '../../billing/invoice-warnings'
+import { type BillInvoice, isBeforeIssue } from '../../billing/invoices'
+import { describeBillPeriod } from '../../billing/period-labels'
+import { type AppDatabase, queryAll } from '../../core/database'
+import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
+import { joinContact } from '../../customers/families'
+import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
+import { isCollectorUser } from '../../group/rights'
+import { loadDuesSettings } from '../../group/settings'
+import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
+import { newNotFoundError } from '../../shared/errors'
+import type { BillStatus } from '../../shared/labels/billing'
+import { compareByCodeUnits, compareNatural } from '../../shared/text'
+import { shownName } from '../members/members'
+
+/** A bill of the dues with its member, as the signed-in officer may see it. */
+export interface DuesInvoiceRow {
+  invoice: BillInvoice
+  memberId: string
+  memberCode: string
+  block: string | null
+  /** Empty for officers who may not see names. */
+  name: string
+  phone: string | null
+  status: BillStatus
+  periodLabel: string
+  /** What an officer should look at before the bill is issued. */
+  warnings: InvoiceWarning[]
+  /** When and from which phone it was sent. */
+  sentText: string | null
+}
+
+type JoinedRow = BillInvoice & {
+  m_id: string
+  m_code: string
+  m_block: string | null
+  c_name: string | null
+  c_phone: string | null
+}
+
+/** A condition for one member's bills, through the schedules' index. */
+export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
+
+/** `condition` is a fixed text of the caller's over the columns of `i`; whatever varies is bound to its marks. */
+export function queryDuesInvoiceRows(
+  context: ServiceContext,
+  condition: string,
+  values: readonly string[] = [],
+): DuesInvoiceRow[] {
+  const { db } = context
+  const rows = queryAll<JoinedRow>(
+    db,
+    `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone
+     FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
+       ${joinContact('i.customer_id')}
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${condition}`,
+    values,
+  )
+  const collector = isCollectorUser(context)
+  const blocks = collector ? collectorBlocks(db, context.user.id) : []
+  const visible = rows.filter(row => blockAllowedForCollector(blocks, row.m_block))
+  const showsNames =
+    collector || hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+  const showsPhones = collector || hasPermission(context, 'customers.contact')
+  const linesOf = linesByInvoice(db, visible)
+  const labelOfPeriod = periodLabels(db, visible)
+  const { zone } = loadDuesSettings(db)
+
+  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, ...invoice }) => {
+    const lines = linesOf.get(invoice.id) ?? []
+    const warnings = isBeforeIssue(invoice) ? invoiceWarnings(invoice, lines) : []
+    return {
+      invoice,
+      memberId: m_id,
+      memberCode: m_code,
+      block: m_block,
+      name: showsNames ? shownName(m_code, c_name ?? '') : '',
+      phone: showsPhones ? c_phone : null,
+      status: effectiveBillStatus(invoice, lines, warnings),
+      periodLabel: labelOfPeriod.get(invoice.period)!,
+      warnings,
+      sentText: sentInfoText(invoice, zone),
+    }
+  })
+}
+
+export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {
+  const [row] = queryDuesInvoiceRows(context, 'i.id = ?', [invoiceId])
+  if (!row) throw newNotFoundError('Tagihan')
+  return row
+}
+
+export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string): DuesInvoiceRow[] {
+  requirePermission(context, 'services.operate')
+  return queryDuesInvoiceRows(context, 'i.period = ?', [period]).sort(compareDuesInvoiceRows)
+}
+
+/** The oldest debt first. */
+export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
+  requirePermission(context, 'services.operate')
+  return queryDuesInvoiceRows(context, "i.status IN ('ISSUED', 'PART')").sort(
+    (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
+  )
+}
+
+const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
+  compareNatural(a.memberCode, b.memberCode) || compareByCodeUnits(a.invoice.number, b.invoice.number)
+
+/** The lines on which the shown status depends: those of drafts and of paid bills. */
+function linesByInvoice(db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, LineFacts[]> {
+  const ids = invoices
+    .filter(invoice => isBeforeIssue(invoice) || invoice.status === 'PAID')
+    .map(({ id }) => id)
+  if (ids.length === 0) return new Map()
+  const lines = queryAll<LineFacts>(
+    db,
+    'SELECT invoice_id, kind, label, source, detail_json FROM bill_invoice_lines WHERE invoice_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL ORDER BY sort, rowid',
+    [JSON.stringify(ids)],
+  )
+  const byInvoice = new Map<string, LineFacts[]>(ids.map(id => [id, []]))
+  for (const line of lines) byInvoice.get(line.invoice_id)!.push(line)
+  return byInvoice
+}
+
+const periodLabels = (db: AppDatabase, invoices: readonly BillInvoice[]): Map<string, string> =>
+  new Map(
+    [...new Set(invoices.map(({ period }) => period))].map(period => [
+      period,
+      describeBillPeriod(db, period),
+    ]),
+  )
+
+function effectiveBillStatus(
+  invoice: BillInvoice,
+  lines: readonly LineFacts[],
+  warnings: readonly InvoiceWarning[],
+): BillStatus {
+  if (isBeforeIssue(invoice)) return warnings.length === 0 ? 'READY' : 'CHECK'
+  if (invoice.status === 'ISSUED') return invoice.sent_at ? 'SENT' : 'ISSUED'
+  if (invoice.status === 'PAID') return isPrepaid(lines) ? 'PREPAID' : 'PAID'
+  return invoice.status as BillStatus
+}
+
+function isPrepaid(lines: readonly LineFacts[]): boolean {
+  const planned = lines.filter(line => line.source === 'AUTO')
+  return planned.length > 0 && planned.every(line => lineDetail(line).prepaid === true)
+}
+
+function sentInfoText({ sent_at, sent_by_device }: BillInvoice, zone: string): string | null {
+  if (!sent_at) return null
+  const local = wallClockInZone(new Date(sent_at), zone).toISOString()
+  const device = sent_by_device ? ` dari HP ${sent_by_device}` : ''
+  return `Sudah dikirim${device} ${formatDayMonthShort(local)} ${local.slice(11, 16).replace(':', '.')}`
+}

@@ -1,0 +1,134 @@
+import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
+import { allowedBillPaymentMethods } from '../../billing/payment-methods'
+import {
+  type BillPaymentResult,
+  billPaymentIdFor,
+  type IncomingBillPayment,
+  receiveInvoicePayment,
+} from '../../billing/receive-payment'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { type AppDatabase, inTransaction, queryAll, queryOne, sqlPlaceholders } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
+import { isCollectorUser } from '../../group/rights'
+import { todayKeyInZone } from '../../group/settings'
+import { AppError, newInvalidError } from '../../shared/errors'
+import { compareByCodeUnits } from '../../shared/text'
+import { bookOverpaymentDeposit } from '../ledger/deposits'
+import { allocateBillPaymentToFunds } from '../ledger/fund-shares'
+import { requireDuesInvoiceRow } from './dues-invoices'
+import { prepayMemberMonths } from './prepayment'
+
+export interface MemberPayment {
+  invoiceIds: readonly string[]
+  /** Spread over the bills by their due dates; the last one takes what is left over. */
+  amount: number
+  method: string
+  /** A payment that comes again with its key is the one already recorded. */
+  key: string
+  /** Needed when only months ahead are paid. */
+  memberId?: string
+  monthsAhead?: number
+  /** Today, unless it was paid earlier. */
+  paidOn?: string
+}
+
+/** Takes one payment from a house or member for several of its bills, and for months to come. */
+export function payMemberInvoices(context: ServiceContext, payment: MemberPayment): BillPaymentResult[] {
+  const { db } = context
+  const { invoiceIds, amount, method, key, monthsAhead = 0, paidOn = todayKeyInZone(db) } = payment
+  requirePermission(context, 'services.operate')
+  requirePermission(context, 'sales.checkout')
+  if (!allowedBillPaymentMethods(context).some(allowed => allowed === method))
+    throw new AppError('FORBIDDEN', 'Penagih hanya menerima tunai')
+  if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  const shareOf = (invoiceId: string, share: number): IncomingBillPayment => ({
+    amount: share,
+    method,
+    key: shareKey(key, invoiceId),
+    paidOn,
+  })
+  const recorded = invoicesPaidUnder(db, key, invoiceIds)
+  if (recorded.length > 0) return recorded.map(id => receiveInvoicePayment(context, id, shareOf(id, amount)))
+
+  const rows = [...new Set(invoiceIds)].map(id => requireDuesInvoiceRow(context, id))
+  const memberId = payment.memberId ?? rows[0]?.memberId
+  if (!memberId) throw newInvalidError('Pilih tagihan yang dibayar')
+  if (rows.some(row => row.memberId !== memberId))
+    throw newInvalidError('Pilih tagihan dari satu rumah atau anggota')
+  if (!rows.every(row => isPayable(row.invoice)))
+    throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
+  const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
+
+  return inTransaction(db, () => {
+    const chosen = rows.map(row => row.invoice)
+    const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn) : []
+    openDuesAutoShift(context)
+    return distributePayment(chosen, ahead, amount).map(({ invoiceId, share }) => {
+      const result = receiveInvoicePayment(context, invoiceId, shareOf(invoiceId, share))
+      allocateBillPaymentToFunds(context, invoiceId, result)
+      bookOverpaymentDeposit(context, result, method)
+      return result
+    })
+  })
+}
+
+/**
+ * The bills that an earlier call with this key paid. Those whose whole share became credit have no sale, so they are
+ * found among the chosen ones. "}" is the character after "|".
+ */
+const invoicesPaidUnder = (db: AppDatabase, key: string, chosen: readonly string[]): string[] =>
+  queryAll<{ invoice_id: string }>(
+    db,
+    `SELECT invoice_id FROM bill_payments
+     WHERE sale_id IN (SELECT id FROM sales WHERE idempotency_key > ? AND idempotency_key < ?)
+       OR id IN (${sqlPlaceholders(chosen)}) GROUP BY invoice_id ORDER BY min(rowid)`,
+    [`${key}|`, `${key}}`, ...chosen.map(id => billPaymentIdFor(shareKey(key, id)))],
+  ).map(row => row.invoice_id)
+
+const shareKey = (key: string, invoiceId: string): string => `${key}|${invoiceId}`
+
+/** Chosen bills are in the officer's blocks already; a member who pays only ahead must be too. */
+function scheduleOfMember(context: ServiceContext, memberId: string): string {
+  const { db, user } = context
+  const member = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [memberId])
+  if (isCollectorUser(context)) {
+    if (!blockAllowedForCollector(collectorBlocks(db, user.id), member?.block ?? null))
+      throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+  }
+  if (!member?.schedule_id) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
+  return member.schedule_id
+}
+
+/** A month for which nothing is asked, through a relief, is paid already and takes no money. */
+const billMonthsAhead = (
+  context: ServiceContext,
+  scheduleId: string,
+  months: number,
+  paidOn: string,
+): BillInvoice[] =>
+  prepayMemberMonths(context, scheduleId, months, paidOn)
+    .map(id => requireBillInvoice(context.db, id))
+    .filter(isPayable)
+
+/** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
+function distributePayment(
+  chosen: readonly BillInvoice[],
+  ahead: readonly BillInvoice[],
+  amount: number,
+): { invoiceId: string; share: number }[] {
+  const byDueDate = chosen.toSorted(
+    (a, b) => compareByCodeUnits(a.due_on, b.due_on) || compareByCodeUnits(a.number, b.number),
+  )
+  const targets = [...byDueDate, ...ahead]
+  if (targets.length === 0) throw newInvalidError('Pilih tagihan yang dibayar')
+  let rest = amount
+  return targets
+    .map((invoice, index) => {
+      const share = index === targets.length - 1 ? rest : Math.min(rest, unpaidRest(invoice))
+      rest -= share
+      return { invoiceId: invoice.id, share }
+    })
+    .filter(({ share }) => share > 0)
+}

@@ -1,0 +1,88 @@
+import { requireBillingAppRight } from '../../billing/bill-apps'
+import { type BillInvoice, requireBillInvoice, unpaidRest } from '../../billing/invoices'
+import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import { stableIdFromKey } from '../../core/ids'
+import type { ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
+import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
+import { addDaysToKey } from '../../shared/dates'
+import { formatRupiah } from '../../shared/money'
+import type { DuesInvoiceRow } from './dues-invoices'
+import { payerLabel } from './kit-invoices'
+
+export interface ReminderCandidate {
+  invoiceId: string
+  /** How many days after its due date the bill is reminded of. */
+  stepDays: number
+}
+
+export interface BillReminderItem extends ReminderCandidate {
+  title: string
+  subtitle: string
+}
+
+/** Once per bill and step, on whichever phone. */
+const reminderId = ({ invoiceId, stepDays }: ReminderCandidate): string =>
+  stableIdFromKey(`bill-rem|${invoiceId}|${stepDays}`)
+
+/** The open bills of which nobody was reminded at the latest step that has come. Earlier steps are past. */
+export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
+  const today = todayKeyInZone(db)
+  const steps = loadDuesSettings(db).reminderSteps.toSorted((a, b) => b - a)
+  return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
+    db,
+    "SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV' ORDER BY due_on, number",
+  ).flatMap(({ id, due_on }) => {
+    const stepDays = steps.find(step => addDaysToKey(due_on, step) <= today)
+    const candidate = stepDays !== undefined && { invoiceId: id, stepDays }
+    return candidate && !wasSent(db, candidate) ? [candidate] : []
+  })
+}
+
+const wasSent = (db: AppDatabase, candidate: ReminderCandidate): boolean =>
+  queryOne(db, "SELECT id FROM customer_reminders WHERE id = ? AND status = 'SENT'", [
+    reminderId(candidate),
+  ]) !== undefined
+
+/** Today's reminders, of the open bills that the officer may see and in their order. */
+export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoiceRow[]): BillReminderItem[] {
+  const candidates = new Map(listDueReminders(db).map(candidate => [candidate.invoiceId, candidate]))
+  return openBills.flatMap(row => {
+    const candidate = candidates.get(row.invoice.id)
+    if (!candidate) return []
+    const rest = formatRupiah(unpaidRest(row.invoice))
+    return {
+      ...candidate,
+      title: payerLabel(row.memberCode, row.name),
+      subtitle: `${row.periodLabel}: ${rest}, ${candidate.stepDays} hari lewat jatuh tempo`,
+    }
+  })
+}
+
+/** To be called once the chat has opened: no phone of the group offers this reminder again. */
+export function markReminderSent(
+  context: ServiceContext,
+  { invoiceId, stepDays, message }: ReminderCandidate & { message: string },
+): void {
+  const { db, user } = context
+  const invoice = requireBillInvoice(db, invoiceId)
+  requireBillingAppRight(context, invoice.app, 'services.operate')
+  const id = reminderId({ invoiceId, stepDays })
+  const now = nowIso()
+  const reminder = {
+    customer_id: invoice.customer_id,
+    kind: `${invoice.app}_BILL`,
+    due_at: addDaysToKey(invoice.due_on, stepDays),
+    message,
+    status: 'SENT',
+    ref_type: 'bill_invoice',
+    ref_id: invoiceId,
+    sent_at: now,
+    channel: 'WHATSAPP',
+    user_id: user.id,
+    updated_at: now,
+  }
+  if (queryOne(db, 'SELECT id FROM customer_reminders WHERE id = ?', [id]))
+    updateRows(db, 'customer_reminders', reminder, 'id = ?', [id])
+  else insertRow(db, 'customer_reminders', { id, ...reminder, created_at: now })
+}

@@ -1,0 +1,94 @@
+import AddIcon from '@mui/icons-material/Add'
+import CloseIcon from '@mui/icons-material/Close'
+import RemoveIcon from '@mui/icons-material/Remove'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import IconButton from '@mui/material/IconButton'
+import { askReason } from '../../../page/dialogs/dialogs'
+import { useAction } from '../../../page/door'
+import { ButtonRow } from '../../../page/frame/button-row'
+import { RowGroup } from '../../../page/rows/row-group'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { push } from '../../../page/stack/stack'
+import { isPreIssueBillStatus } from '../../../shared/labels/billing'
+import { formatRupiah } from '../../../shared/money'
+import type { BillDetail } from '../answers/bill-detail'
+import { NewLineDialog } from './bill-line-dialog'
+
+/** What a bill consists of and comes to, with what an officer adds to it by hand. */
+export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'lines' | 'canEdit'>) {
+  return (
+    <>
+      <SectionHeader title="Rincian" />
+      <RowGroup>
+        <Box sx={{ py: 1 }}>
+          {lines.map(line => (
+            <BillLineRow key={line.id} line={line} />
+          ))}
+          {canEdit && <LineButtons invoiceId={bill.id} />}
+        </Box>
+        <Box sx={{ py: 1 }}>
+          <LabelValueRow label="Total" value={formatRupiah(bill.subtotal)} emphasis />
+          {bill.paid !== 0 && <LabelValueRow label="Sudah dibayar" value={formatRupiah(bill.paid)} />}
+          {!isPreIssueBillStatus(bill.status) && (
+            <LabelValueRow label="Sisa" value={formatRupiah(bill.rest)} emphasis />
+          )}
+        </Box>
+      </RowGroup>
+    </>
+  )
+}
+
+function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
+  const { id, label, amount, canRemove } = line
+  const removeLine = useAction('billing', 'removeLine', { done: 'Baris dihapus' })
+  const remove = async () => {
+    const reason = await askReason(`Hapus baris "${label}"?`, 'Hapus', { min: 0, destructive: true })
+    if (reason !== undefined) await removeLine(id, reason)
+  }
+  return (
+    <LabelValueRow
+      label={label}
+      value={formatRupiah(amount)}
+      action={
+        canRemove && (
+          <IconButton
+            onClick={remove}
+            aria-label="Hapus baris"
+            title="Hapus baris"
+            sx={{ alignSelf: 'start', m: -1.5 }}
+          >
+            <CloseIcon />
+          </IconButton>
+        )
+      }
+      testId={`bill-line-${id}`}
+    />
+  )
+}
+
+function LineButtons({ invoiceId }: { invoiceId: string }) {
+  const open = (type: 'charge' | 'discount') =>
+    push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
+  return (
+    <ButtonRow sx={{ px: 'var(--row-inset)', py: 1 }}>
+      <Button
+        variant="outlined"
+        startIcon={<AddIcon />}
+        onClick={() => open('charge')}
+        data-testid="bill-add-line"
+      >
+        Tambah baris
+      </Button>
+      <Button
+        variant="outlined"
+        startIcon={<RemoveIcon />}
+        onClick={() => open('discount')}
+        data-testid="bill-discount"
+      >
+        Potongan
+      </Button>
+    </ButtonRow>
+  )
+}

@@ -1,0 +1,163 @@
+import ChatIcon from '@mui/icons-material/ChatOutlined'
+import BellIcon from '@mui/icons-material/NotificationsOutlined'
+import PaymentsIcon from '@mui/icons-material/PaymentsOutlined'
+import SendIcon from '@mui/icons-material/Send'
+import Box from '@mui/material/Box'
+import Button from '@mui/material/Button'
+import Typography from '@mui/material/Typography'
+import { useState } from 'react'
+import { confirmDialog } from '../../../page/dialogs/dialogs'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { SelectField } from '../../../page/fields/select-field'
+import { ButtonRow } from '../../../page/frame/button-row'
+import { PageFrame } from '../../../page/frame/frame'
+import { EmptyStateText } from '../../../page/rows/empty-state'
+import { RowGroup } from '../../../page/rows/row-group'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { push } from '../../../page/stack/stack'
+import { type BillStatus, billNotes, billStatuses } from '../../../shared/labels/billing'
+import { formatRupiah } from '../../../shared/money'
+import { formatPeriodLabel } from '../../../shared/periods'
+import type { KitInvoice } from '../kit-invoices'
+import { BillList } from './bill-list'
+import { ReceivePaymentScreen } from './receive-payment-screen'
+import { UnpaidRemindersScreen } from './unpaid-reminders-screen'
+import { WaSendQueueScreen } from './wa-send-queue-screen'
+
+type Filter = BillStatus | 'ALL'
+
+/** The home's tab for bills: how a month stands, and what is to be done with its bills. */
+export function BillsOfMonthScreen() {
+  const [chosenMonth, chooseMonth] = useState<string>()
+  const [filter, setFilter] = useState<Filter>('ALL')
+  const { month, months, bills, billed, paid, words, ...rights } = useAnswer(
+    'billing',
+    'ofMonth',
+    chosenMonth,
+  )
+  const shown = filter === 'ALL' ? bills : bills.filter(({ status }) => status === filter)
+  const changeMonth = (next: string) => {
+    chooseMonth(next)
+    setFilter('ALL')
+  }
+  return (
+    <PageFrame header={null} testId="bills-month">
+      <SelectField
+        label="Bulan"
+        options={months.map(value => ({ value, label: `Tagihan ${formatPeriodLabel(value)}` }))}
+        value={month}
+        onChange={changeMonth}
+        testId="bills-period"
+      />
+      <RowGroup>
+        <Box sx={{ py: 1 }}>
+          <LabelValueRow label="Ditagih bulan ini" value={formatRupiah(billed)} emphasis />
+          <LabelValueRow label="Sudah dibayar" value={formatRupiah(paid)} />
+        </Box>
+      </RowGroup>
+      <StatusFilter bills={bills} value={filter} onChange={setFilter} />
+      <Steps bills={bills} {...rights} />
+      {bills.length === 0 && (
+        <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote}`} />
+      )}
+      {shown.length > 0 && (
+        <>
+          <BillList bills={shown} blockWord={words.block} />
+          <Typography variant="body2" color="textSecondary" align="center">
+            {shown.length} tagihan
+          </Typography>
+        </>
+      )}
+    </PageFrame>
+  )
+}
+
+interface StatusFilterProps {
+  bills: readonly KitInvoice[]
+  value: Filter
+  onChange: (filter: Filter) => void
+}
+
+/** Only what occurs; a second tap on a status shows all again. */
+function StatusFilter({ bills, value, onChange }: StatusFilterProps) {
+  const countOf = (code: BillStatus) => bills.filter(({ status }) => status === code).length
+  return (
+    <ChoiceChipRow<Filter>
+      label="Status"
+      options={[
+        { value: 'ALL', label: `Semua (${bills.length})` },
+        ...billStatuses
+          .map(({ code, label }) => ({ value: code, label, count: countOf(code) }))
+          .filter(({ count }) => count > 0)
+          .map(option => ({ value: option.value, label: `${option.label} (${option.count})` })),
+      ]}
+      value={value}
+      onChange={next => onChange(next === value ? 'ALL' : next)}
+      testId="bills-filter"
+    />
+  )
+}
+
+type StepsProps = Pick<Answer<'billing', 'ofMonth'>, 'bills' | 'canManage' | 'canTakePayment'>
+
+/** What the month's bills wait for, and the ways to their money. */
+function Steps({ bills, canManage, canTakePayment }: StepsProps) {
+  const openQueue = (invoiceIds: string[]) => push(() => <WaSendQueueScreen invoiceIds={invoiceIds} />)
+  const issueAll = useAction('billing', 'issueAll', { then: openQueue })
+  const idsOf = (code: BillStatus) => bills.filter(({ status }) => status === code).map(({ id }) => id)
+  const ready = idsOf('READY')
+  const issued = idsOf('ISSUED')
+  const issue = async () => {
+    const confirmed = await confirmDialog(`Terbitkan ${ready.length} tagihan?`, 'Terbitkan', {
+      body: billNotes.issue,
+      confirmTestId: 'bills-issue-ok',
+    })
+    if (confirmed) await issueAll(ready)
+  }
+  return (
+    <>
+      {canManage && ready.length > 0 && (
+        <Button
+          variant="contained"
+          startIcon={<SendIcon />}
+          onClick={issue}
+          loading={issueAll.busy}
+          data-testid="bills-issue-all"
+        >
+          Terbitkan semua yang siap ({ready.length})
+        </Button>
+      )}
+      {issued.length > 0 && (
+        <Button
+          variant="outlined"
+          startIcon={<ChatIcon />}
+          onClick={() => openQueue(issued)}
+          data-testid="bills-queue"
+        >
+          Kirim WA tagihan ({issued.length})
+        </Button>
+      )}
+      <ButtonRow>
+        {canTakePayment && (
+          <Button
+            variant="outlined"
+            startIcon={<PaymentsIcon />}
+            onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
+            data-testid="bills-receive"
+          >
+            Terima pembayaran
+          </Button>
+        )}
+        <Button
+          variant="outlined"
+          startIcon={<BellIcon />}
+          onClick={() => push(() => <UnpaidRemindersScreen />)}
+          data-testid="bills-unpaid"
+        >
+          Belum bayar & pengingat
+        </Button>
+      </ButtonRow>
+    </>
+  )
+}

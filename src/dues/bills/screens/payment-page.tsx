@@ -1,0 +1,31 @@
+import { useState } from 'react'
+import type { BillPaymentResult } from '../../../billing/receive-payment'
+import { useAnswer } from '../../../page/door'
+import type { Close } from '../../../page/stack/stack'
+import type { PaymentStart } from '../answers/payment-form'
+import { PaymentDone } from './payment-done'
+import { PaymentForm } from './payment-form'
+
+interface PaymentPageProps {
+  start: PaymentStart
+  /** The payer was chosen from a list, to which a button leads back. */
+  isChosen?: boolean
+  /** With `true` once the payment is in the books. */
+  close: Close<true>
+}
+
+/** One payer's payment, from the ticked bills to the receipt. */
+export function PaymentPage({ start, isChosen, close }: PaymentPageProps) {
+  const form = useAnswer('billing', 'paymentForm', start)
+  const [results, setResults] = useState<BillPaymentResult[]>()
+  if (results)
+    return <PaymentDone payer={form.payer} payerWord={form.payerWord} results={results} close={close} />
+  return (
+    <PaymentForm
+      form={form}
+      invoiceId={'invoiceId' in start ? start.invoiceId : undefined}
+      chooseOther={isChosen ? () => close() : undefined}
+      onPaid={setResults}
+    />
+  )
+}

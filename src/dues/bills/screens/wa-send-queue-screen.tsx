@@ -1,0 +1,66 @@
+import ChatIcon from '@mui/icons-material/ChatOutlined'
+import SentIcon from '@mui/icons-material/CheckCircle'
+import UnsentIcon from '@mui/icons-material/RadioButtonUnchecked'
+import { useState } from 'react'
+import { useAnswer } from '../../../page/door'
+import { MainAction } from '../../../page/frame/bottom-areas'
+import { PageFrame } from '../../../page/frame/frame'
+import { ListRow } from '../../../page/rows/list-row'
+import { LongList } from '../../../page/rows/long-list'
+import { NoticeCard } from '../../../page/rows/notice-card'
+import { formatRupiah } from '../../../shared/money'
+import type { KitInvoice } from '../kit-invoices'
+import { nextInTurn, useBillSending } from './bill-sending'
+
+/** Sends bills one chat at a time, each at a tap: WhatsApp blocks numbers that send many at once. */
+export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[] }) {
+  const bills = useAnswer('billing', 'byId', invoiceIds)
+  const send = useBillSending()
+  const [leftId, setLeftId] = useState<string>()
+  const unsent = bills.filter(({ sentText }) => !sentText)
+  const next = nextInTurn(unsent, ({ id }) => id === leftId)
+  const sendBill = async ({ id, phone }: KitInvoice) => {
+    const opened = await send(id)
+    if (opened === false && !phone) setLeftId(id)
+  }
+  const row = (bill: KitInvoice) => {
+    const { number, payer, subtotal, sentText } = bill
+    return (
+      <ListRow
+        icon={sentText ? <SentIcon /> : <UnsentIcon />}
+        iconTone={sentText ? 'success' : 'neutral'}
+        title={payer}
+        detail={sentText ?? `${number} · ${formatRupiah(subtotal)}`}
+        trailing={null}
+        onClick={() => sendBill(bill)}
+        testId={`queue-${number}`}
+      />
+    )
+  }
+  return (
+    <PageFrame
+      title="Kirim tagihan"
+      bottom={
+        <MainAction
+          startIcon={<ChatIcon />}
+          onClick={() => next && sendBill(next)}
+          disabled={!next}
+          busy={send.busy}
+          data-testid="queue-next"
+        >
+          {next ? `Berikutnya: ${next.payer}` : 'Semua sudah dikirim'}
+        </MainAction>
+      }
+    >
+      <NoticeCard tone="info">
+        <strong data-testid="queue-progress">
+          {bills.length - unsent.length} dari {bills.length} sudah dikirim
+        </strong>
+        <div>
+          Kirim satu per satu dan beri jeda beberapa detik. Kirim massal bisa membuat nomor diblokir WhatsApp.
+        </div>
+      </NoticeCard>
+      {bills.length > 0 && <LongList items={bills} keyOf={({ id }) => id} row={row} />}
+    </PageFrame>
+  )
+}

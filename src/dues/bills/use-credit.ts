@@ -1,0 +1,27 @@
+import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
+import type { BillPaymentResult } from '../../billing/receive-payment'
+import { inTransaction } from '../../core/database'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { freeCreditBalance, isAutoCreditUseEnabled } from '../../customers/credit'
+import { unlessRefused } from '../../shared/errors'
+import { payInvoiceFromDeposit } from '../ledger/fund-shares'
+
+/** Pays newly issued bills from what their payers have left over with the group, as far as it goes. */
+export function applyCreditToInvoices(
+  context: ServiceContext,
+  invoiceIds: readonly string[],
+): BillPaymentResult[] {
+  if (!isAutoCreditUseEnabled(context.db) || !hasPermission(context, 'sales.checkout')) return []
+  return invoiceIds.flatMap(id => payFromCredit(context, requireBillInvoice(context.db, id)) ?? [])
+}
+
+/** A bill that can't be paid this way stays open for its payer; the others go on. */
+function payFromCredit(context: ServiceContext, invoice: BillInvoice): BillPaymentResult | undefined {
+  if (!isPayable(invoice)) return
+  const amount = Math.min(freeCreditBalance(context, invoice.customer_id), unpaidRest(invoice))
+  if (amount < 1) return
+  return unlessRefused(
+    () => inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount)),
+    undefined,
+  )
+}

@@ -1,0 +1,88 @@
+import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
+import { findCampaign, isMonthPeriodCode } from '../../../billing/period-labels'
+import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { resolveMergedCustomerId } from '../../../customers/families'
+import { todayKeyInZone } from '../../../group/settings'
+import { formatDateLong } from '../../../shared/dates'
+import { formatRupiah } from '../../../shared/money'
+import { defaultPayerName } from '../../members/members'
+import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
+import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
+import { groupWaValues, renderWaText, type WaValues } from './wa-templates'
+
+/** The WhatsApp text with which a bill goes to its payer. */
+export function billWaText(context: ServiceContext, invoiceId: string): string {
+  const { db } = context
+  const row = requireDuesInvoiceRow(context, invoiceId)
+  const values = { ...groupWaValues(context), ...billWaValues(db, row) }
+  const { period } = row.invoice
+  const campaign = period.startsWith('X:') ? findCampaign(db, period.slice(2)) : undefined
+  if (!campaign) return renderWaText(db, 'bill', values)
+  return renderWaText(db, 'campaignBill', {
+    ...values,
+    vivov_khusus: campaign.name,
+    untuk_apa: stripUntukPrefix(campaign.purpose ?? ''),
+  })
+}
+
+export function reminderWaText(context: ServiceContext, invoiceId: string): string {
+  const { db } = context
+  const row = requireDuesInvoiceRow(context, invoiceId)
+  return renderWaText(db, 'reminder', { ...groupWaValues(context), ...billWaValues(db, row) })
+}
+
+/** Thanks for a payment, with its receipt. */
+export function paymentReceiptWaText(context: ServiceContext, paymentId: string): string {
+  const { db } = context
+  const payment = requireBillPayment(db, paymentId)
+  const row = requireDuesInvoiceRow(context, payment.invoice_id)
+  const thanks = renderWaText(db, 'receipt', {
+    ...groupWaValues(context),
+    ...billWaValues(db, row),
+    total: formatRupiah(payment.amount_idr),
+    rincian: isMonthPeriodCode(row.invoice.period) ? `vivov ${row.periodLabel}` : row.periodLabel,
+  })
+  return `${thanks}\n\n${receiptText(loadDuesPaymentReceipt(context, paymentId))}`
+}
+
+/** What a text says of one bill. */
+function billWaValues(db: AppDatabase, { invoice, memberCode, periodLabel }: DuesInvoiceRow): WaValues {
+  const rest = unpaidRest(invoice)
+  return {
+    nama: payerName(db, invoice.customer_id, memberCode),
+    rumah: memberCode,
+    periode: periodLabel,
+    rincian: billLinesText(db, invoice.id),
+    total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
+    jatuh_tempo: formatDateLong(invoice.due_on),
+  }
+}
+
+function payerName(db: AppDatabase, customerId: string, memberCode: string): string {
+  const sql = 'SELECT name FROM customers WHERE id = ?'
+  const name = queryOne<{ name: string }>(db, sql, [resolveMergedCustomerId(db, customerId)])?.name
+  return name && name !== defaultPayerName(memberCode) ? name : 'Bapak/Ibu'
+}
+
+const billLinesText = (db: AppDatabase, invoiceId: string): string =>
+  listInvoiceLines(db, invoiceId)
+    .filter(line => line.amount_idr !== 0)
+    .map(line => `- ${line.label} ${formatRupiah(line.amount_idr)}`)
+    .join('\n')
+
+/** "Untuk lomba" stands behind "untuk" in the texts. */
+export function stripUntukPrefix(purpose: string): string {
+  const rest = purpose.trim().replace(/^untuk\s+/i, '')
+  return rest.charAt(0).toLowerCase() + rest.slice(1)
+}
+
+/** The months that have bills, the newest first; the present month is always among them. */
+export function listDuesBillPeriods({ db }: ServiceContext): string[] {
+  const billed = queryAll<{ period: string }>(
+    db,
+    "SELECT DISTINCT period FROM bill_invoices WHERE app = 'VIVOV' AND deleted_at IS NULL",
+  ).map(({ period }) => period)
+  const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])
+  return [...months].sort().reverse()
+}

@@ -1,0 +1,75 @@
+import { type AppDatabase, queryOne } from '../../../core/database'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { currentGroupKind } from '../../../group/group-kind'
+import { canSeeFinance } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { groupKindEntry } from '../../../shared/group-kinds'
+import {
+  nextPeriodKey,
+  type PeriodKind,
+  periodDateRange,
+  periodKeyOf,
+  previousPeriodKey,
+} from '../../../shared/periods'
+import { compareByCodeUnits } from '../../../shared/text'
+import { latestPublishedPeriod } from '../../closings/closings'
+import { computeVivovBalances } from '../../ledger/balances'
+import { listCashBookEntries } from '../../ledger/cash-book'
+import type { CashBookEntry } from '../../ledger/cash-book-entries'
+import { listExpensesAwaitingApproval } from '../expense-records'
+import { hasPublishedClosing, oldBookImportBlock } from '../opening-balances'
+
+/** All that the tab "Kas" shows for a month, by default the present one; nothing for whoever may not see money. */
+export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
+  if (!canSeeFinance(context)) return null
+  const { db } = context
+  const month = chosenMonth ?? todayKeyInZone(db).slice(0, 7)
+  const entries = cashBookMonthEntries(db, month)
+  const balances = computeVivovBalances(db)
+  const canManageMoney = hasPermission(context, 'customers.manage')
+  return {
+    month,
+    balances,
+    /** Of funds and accounts, for the entries that name both sides. */
+    names: Object.fromEntries([...balances.funds, ...balances.accounts].map(({ id, name }) => [id, name])),
+    closingDue: nextClosingDue(context),
+    waitingExpenses: listExpensesAwaitingApproval(db),
+    entries,
+    moneyIn: sumOfKind(entries, 'IN'),
+    moneyOut: sumOfKind(entries, 'OUT'),
+    canManageMoney,
+    canTakeMoney: canManageMoney && hasPermission(context, 'sales.checkout'),
+    canSetOpening: hasPermission(context, 'settings.manage') && !hasPublishedClosing(db),
+    canImportOldBook: canManageMoney && !oldBookImportBlock(db),
+  }
+}
+
+/** The newest first, also within a day: whoever has just recorded money looks for it at the top. */
+const cashBookMonthEntries = (db: AppDatabase, month: string): CashBookEntry[] =>
+  listCashBookEntries(db, periodDateRange(month))
+    .reverse()
+    .sort((a, b) => compareByCodeUnits(b.at, a.at))
+
+const sumOfKind = (entries: readonly CashBookEntry[], kind: 'IN' | 'OUT'): number =>
+  entries.reduce((sum, entry) => (entry.kind === kind ? sum + entry.amount : sum), 0)
+
+/** The period whose books should be closed now, if one should. */
+export function nextClosingDue(context: ServiceContext): string | undefined {
+  if (!canSeeFinance(context)) return undefined
+  const { db } = context
+  const kind = closingPeriodKind(db)
+  const today = todayKeyInZone(db)
+  const latest = latestPublishedPeriod(db, kind)
+  const due = latest ? nextPeriodKey(latest) : previousPeriodKey(periodKeyOf(today, kind))
+  const isOver = periodDateRange(due).last < today
+  return isOver && (latest || hasMoneyMoved(db)) ? due : undefined
+}
+
+export const closingPeriodKind = (db: AppDatabase): PeriodKind => groupKindEntry(currentGroupKind(db)).closing
+
+/** Whether the cash book has any entry. */
+const hasMoneyMoved = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    'SELECT 1 WHERE EXISTS (SELECT 1 FROM account_transactions) OR EXISTS (SELECT 1 FROM vivov_fund_moves WHERE deleted_at IS NULL)',
+  ) !== undefined

@@ -1,0 +1,57 @@
+import { hasOtherUnlimitedApprover } from '../../../access/approvals'
+import { editionConfig } from '../../../core/config'
+import type { AppDatabase } from '../../../core/database'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { localDateOf } from '../../../group/days'
+import { currentGroupKind } from '../../../group/group-kind'
+import { vivovPhotoPath } from '../../../group/photo-cloud'
+import { requireFinanceView, requireNotCollectorForOutflow } from '../../../group/rights'
+import { expenseCategories } from '../../../shared/labels/cashbook'
+import { computeVivovBalances } from '../../ledger/balances'
+import { generalFund, TITIPAN } from '../../ledger/funds'
+import { loadExpenseRecord } from '../expense-records'
+import { otherIncomeMethods } from '../other-income'
+import { listExpensePhotoIds } from '../photos'
+
+/** What the forms for money out, money in, moves and transfers offer. */
+export function loadMoneyForm(context: ServiceContext) {
+  requireNotCollectorForOutflow(context)
+  const { db } = context
+  const { accounts, funds } = computeVivovBalances(db)
+  const { receiptPhotoAtIdr, approvalAtIdr } = editionConfig.defaults
+  return {
+    funds: funds.filter(({ id }) => id !== TITIPAN),
+    /** The fund that lends to the others isn't called the same in every kind of group. */
+    generalFundName: generalFund(db)?.name,
+    accounts,
+    expenseCategories: expenseCategoriesForGroup(db),
+    incomeMethods: otherIncomeMethods(context),
+    receiptPhotoAtIdr,
+    approvalAtIdr,
+    /** Whoever may approve as chair isn't asked for the chair's PIN. */
+    isChair: hasPermission(context, 'sales.discount.unlimited'),
+  }
+}
+
+/** Only an arisan hands a pot over. */
+const expenseCategoriesForGroup = (db: AppDatabase) =>
+  expenseCategories.filter(({ code }) => code !== 'SERAH_ARISAN' || currentGroupKind(db) === 'ARISAN')
+
+/** One expense with what the signed-in officer may do about it. */
+export function loadExpenseDetail(context: ServiceContext, id: string) {
+  requireFinanceView(context)
+  const { db, files, user } = context
+  const expense = loadExpenseRecord(db, id)
+  const canManageMoney = hasPermission(context, 'customers.manage')
+  const isChair = hasPermission(context, 'sales.discount.unlimited')
+  const approvesAlone = isChair && (expense.userId !== user.id || !hasOtherUnlimitedApprover(db, user.id))
+  return {
+    ...expense,
+    date: localDateOf(db, expense.at),
+    /** Other phones keep the pictures that they took. */
+    photos: listExpensePhotoIds(db, id).map(vivovPhotoPath).filter(files.exists),
+    canApprove: expense.waits && (isChair || canManageMoney),
+    asksChairPin: !approvesAlone,
+    canCancel: !expense.voided && canManageMoney,
+  }
+}

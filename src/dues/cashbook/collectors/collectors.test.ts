@@ -1,0 +1,120 @@
+import { beforeEach, expect, test } from 'vitest'
+import { issueReadyInvoices } from '../../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { openDuesAutoShift } from '../../../cash/auto-shifts'
+import { recordCashMovement } from '../../../cash/shift-cash'
+import { execute, queryAll } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { runVivovSetup } from '../../../setup/first-setup'
+import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { loadCollectorsCash } from './cash-holders'
+import { cashInHand, handOverCash } from './collector-cash'
+import { listCollectors, setCollectorBlocks } from './collectors'
+import { loadCollectRound } from './houses-to-collect'
+
+let group: TestGroup
+let joko: ServiceContext
+beforeEach(async () => {
+  group = await aGroup()
+  joko = group.as('PETUGAS', 'Joko')
+})
+
+/** Cash that an officer takes at this moment. */
+function takeCash(officer: ServiceContext, amount: number) {
+  openDuesAutoShift(officer)
+  recordCashMovement(officer, { type: 'IN', amount, reason: 'iuran' })
+}
+
+const blocksOfJoko = () => listCollectors(group.db).find(({ name }) => name === 'Joko')!.blocks
+
+test('a collector goes round the own blocks, first to those who owe, and holds what they pay', () => {
+  const { context } = group
+  runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
+    houses: [
+      { block: 'A', first: 9, last: 11 },
+      { block: 'B', first: 1, last: 1 },
+    ],
+    startMonth: '2025-01',
+  })
+  const [a9] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+  setCollectorBlocks(context, joko.user.id, ['a'])
+  payMemberInvoices(joko, { invoiceIds: [a9], amount: 50_000, method: 'CASH', key: 'k' })
+
+  const round = loadCollectRound(joko, '')
+  expect(round).toMatchObject({ blocks: ['A'], unpaidCount: 2, unpaidTotal: 100_000 })
+  expect(round.houses.map(({ code, arrearsIdr }) => [code, arrearsIdr])).toEqual([
+    ['A-10', 50_000],
+    ['A-11', 50_000],
+    ['A-9', 0],
+  ])
+  const found = (search: string) => loadCollectRound(joko, search).houses.map(({ code }) => code)
+  expect(found(' a-1')).toEqual(['A-10', 'A-11'])
+  expect(found('belum diisi')).toHaveLength(3)
+  expect(cashInHand(joko)).toMatchObject({ amountIdr: 50_000, paymentCount: 1 })
+})
+
+test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {
+  takeCash(joko, 150_000)
+  expect(() => handOverCash(joko, -1)).toThrow('Uang dihitung tidak boleh negatif')
+  expect(handOverCash(joko, 140_000, ' ditukar receh ')).toMatchObject({
+    expected_cash: 150_000,
+    cash_diff: -10_000,
+    note: 'Dibuka otomatis\nSetor ke bendahara\nditukar receh',
+  })
+  const differences = queryAll(
+    group.db,
+    "SELECT direction, amount, note FROM account_transactions WHERE ref_type = 'shift_close'",
+  )
+  const note = expect.stringMatching(/^Selisih setoran .* \(kurang\)$/)
+  expect(differences).toEqual([{ direction: 'OUT', amount: 10_000, note }])
+  expect(cashInHand(joko)).toBeUndefined()
+  expect(() => handOverCash(joko, 0)).toThrow('Tidak ada tunai yang dipegang')
+})
+
+test('the treasurer sees who holds cash, and is warned after three days', () => {
+  const { context, as, db } = group
+  moveClock('2025-01-01T06:00') // still the day before in UTC
+  takeCash(joko, 150_000)
+  moveClock('2025-01-03T23:00')
+  const other = as('PETUGAS', 'Joko Susilo')
+  takeCash(other, 20_000)
+  takeCash(context, 5_000)
+  execute(db, "UPDATE users SET name = 'Joko' WHERE id = ?", [other.user.id])
+  const warnings = () =>
+    Object.fromEntries(loadCollectorsCash(context).map(({ amountIdr, warning }) => [amountIdr, warning]))
+  expect(warnings()).toEqual({ 150000: undefined, 20000: undefined })
+  moveClock('2025-01-04T05:00')
+  expect(warnings()).toEqual({
+    150000: 'Joko belum setor tunai Rp150.000 selama 3 hari.',
+    20000: undefined,
+  })
+  expect(loadCollectorsCash(joko)).toEqual([])
+})
+
+test('the owner gives blocks to a collector, and takes them away', () => {
+  const { context, db } = group
+  const give = (blocks: string[]) => setCollectorBlocks(context, joko.user.id, blocks)
+  give([' b10 ', 'B2', 'b2', ' '])
+  expect(blocksOfJoko()).toEqual(['B2', 'B10'])
+  give([])
+  expect(blocksOfJoko()).toEqual([])
+  expect(queryAll(db, 'SELECT version, from_on FROM vivov_officers')).toEqual([
+    { version: 2, from_on: '2025-01-10' },
+  ])
+
+  execute(db, "UPDATE vivov_officers SET to_on = '2025-01-31'")
+  give(['C'])
+  expect(blocksOfJoko()).toEqual(['C'])
+
+  const refusals = [
+    [joko, joko.user.id, 'Hanya pemilik akun yang mengatur blok penagih'],
+    [context, context.user.id, 'Blok tugas hanya untuk penagih'],
+    [context, 'nobody', 'Pengurus tidak ditemukan'],
+  ] as const
+  for (const [by, userId, message] of refusals)
+    expect(() => setCollectorBlocks(by, userId, ['A'])).toThrow(message)
+})

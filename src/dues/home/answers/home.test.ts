@@ -1,0 +1,107 @@
+import { beforeEach, expect, test } from 'vitest'
+import { issueReadyInvoices } from '../../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { insertRow } from '../../../core/database'
+import { payMemberInvoices } from '../../bills/pay-member-invoices'
+// Loading every feature takes long on a busy machine: it must not count as a test's time.
+import '../../../doors'
+import { runVivovSetup } from '../../../setup/first-setup'
+import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { upsertVivovClosing } from '../../closings/closings'
+import { loadVivovMembers } from '../../members/members'
+
+let group: TestGroup
+
+beforeEach(async () => {
+  group = await aGroup()
+})
+
+const figures = async () => (await group.ask('group', 'home')).figures!
+
+/** Ten houses that pay 50,000 a month, from February 2025 on. */
+function setUpHouses(): void {
+  runVivovSetup(group.context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
+    houses: [{ block: 'A', first: 1, last: 10 }],
+    startMonth: '2025-02',
+  })
+}
+
+const issueBills = () => issueReadyInvoices(group.context, generateDueDuesInvoices(group.context))
+
+test('a new group is asked to set itself up and shows no figures', async () => {
+  expect(await figures()).toMatchObject({ isSetUp: false, activeMembers: 0 })
+  expect(await figures()).not.toHaveProperty('money.balances')
+  setUpHouses()
+  expect(await figures()).toMatchObject({
+    isSetUp: true,
+    activeMembers: 10,
+    money: { balances: { total: 0 } },
+  })
+})
+
+test('the figures follow the month from its drafts to those who owe for long', async () => {
+  setUpHouses()
+  moveClock('2025-02-01')
+  generateDueDuesInvoices(group.context)
+  expect((await figures()).bills).toEqual({ ready: 10, dueToday: 0, openCount: 0, openAmount: 0 })
+
+  const [paid, partly] = issueBills()
+  const pay = (id: string, amount: number) =>
+    payMemberInvoices(group.context, { invoiceIds: [id], amount, method: 'CASH', key: id })
+  pay(paid, 50_000)
+  pay(partly, 20_000)
+  moveClock('2025-02-15')
+  expect(await figures()).toMatchObject({
+    houses: { paid: 1, billable: 10 },
+    bills: { ready: 0, dueToday: 9, openCount: 9, openAmount: 430_000 },
+    money: { balances: { total: 70_000 } },
+    longUnpaid: 0,
+  })
+
+  moveClock('2025-04-01')
+  issueBills()
+  expect(await figures()).toMatchObject({ longUnpaid: 9, money: { closingDue: '2025-03' } })
+})
+
+test('each officer sees what waits for them', async () => {
+  setUpHouses()
+  upsertVivovClosing(group.db, '2025-01', {
+    status: 'DRAF',
+    actual_json: JSON.stringify({ sentAt: 'now', sentBy: group.as('CASHIER').user.id }),
+  })
+  expect((await figures()).money?.closingsToCheck).toEqual(['2025-01'])
+  group.env.session = group.as('CASHIER').user
+  expect((await figures()).money?.closingsToCheck).toEqual([])
+  group.env.session = group.as('PELAYAN').user
+  const { bills, money } = await figures()
+  expect([bills, money]).toEqual([undefined, undefined])
+  group.env.session = group.as('PETUGAS').user
+  expect(await group.ask('group', 'home')).toMatchObject({ roleLabel: 'Penagih', figures: undefined })
+})
+
+test('reliefs are announced before they end, without the name for whoever may not see it', async () => {
+  setUpHouses()
+  const [{ id: member_id }] = loadVivovMembers(group.db)
+  for (const until_period of ['2024-12', '2025-01', '2025-02', '2025-03', null])
+    insertRow(group.db, 'vivov_reliefs', {
+      id: String(until_period),
+      member_id,
+      fee_code: 'keamanan',
+      mode: 'FREE',
+      reason: 'Sakit',
+      status: 'DISETUJUI',
+      until_period,
+      created_at: String(until_period),
+      updated_at: '',
+    })
+  const texts = async () => (await figures()).endingReliefs.map(({ text }) => text)
+  expect(await texts()).toEqual([
+    'Keringanan Warga A-1 berakhir Februari. Perpanjang?',
+    'Keringanan Warga A-1 berakhir Januari. Perpanjang?',
+  ])
+  group.env.session = group.as('PELAYAN').user
+  expect((await texts())[0]).toBe('Keringanan A-1 berakhir Februari. Perpanjang?')
+})

@@ -1,0 +1,78 @@
+import { roleDisplayLabel } from '../../../access/roles'
+import { type AppDatabase, queryOne } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
+import { homeTitle } from '../../../group/group-name'
+import { canSeeFinance, canSeeNames, isCollectorUser } from '../../../group/rights'
+import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
+import { isGroupSetUp } from '../../../setup/first-setup'
+import { loadMonthBillStatus } from '../../bills/answers/month-status'
+import { nextClosingDue } from '../../cashbook/answers/cash-tab'
+import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
+import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
+import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../../closings/closings'
+import { listVivovReliefs, reliefEndingReminderText, reliefsEndingSoon } from '../../community/reliefs'
+import { computeVivovBalances } from '../../ledger/balances'
+import { listLongUnpaidMembers } from '../../members/answers/long-unpaid'
+import { countPaidMembers } from '../../members/bill-board'
+
+/** All that the home shows, in one answer. Below the same header, a collector's home is another. */
+export function loadHome(context: ServiceContext) {
+  const { db, user } = context
+  return {
+    title: homeTitle(db),
+    user,
+    roleLabel: roleDisplayLabel(user.systemRole, user.roleName),
+    kind: currentGroupKind(db),
+    figures: isCollectorUser(context) ? undefined : loadHomeFigures(context),
+  }
+}
+
+/** How far the month's dues have come, and what waits for this officer. What the officer may not see is missing. */
+function loadHomeFigures(context: ServiceContext) {
+  const { db } = context
+  const isSetUp = isGroupSetUp(db)
+  const month = todayKeyInZone(db).slice(0, 7)
+  const activeMembers = countActiveMembers(db)
+  const countsHouses = activeMembers > 0 && currentMemberKind(db) === 'RUMAH'
+  const maySeeBills = isSetUp && hasPermission(context, 'services.operate')
+  return {
+    isSetUp,
+    month,
+    dueDay: loadDuesSettings(db).dueDay,
+    activeMembers,
+    houses: countsHouses ? countPaidMembers(context, month) : undefined,
+    bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,
+    longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
+    money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
+    cashHolders: loadCollectorsCash(context),
+    waitingReliefs: listVivovReliefs(db, { status: 'MENUNGGU' }).length,
+    endingReliefs: reliefsEndingSoon(db).map(relief => ({
+      id: relief.id,
+      memberId: relief.memberId,
+      text: reliefEndingReminderText(canSeeNames(context) ? relief : { ...relief, contactName: '' }),
+    })),
+  }
+}
+
+function loadMoneyFigures(context: ServiceContext) {
+  const { db } = context
+  const isChair = hasPermission(context, 'sales.discount.unlimited')
+  return {
+    balances: computeVivovBalances(db),
+    waitingExpenses: isChair ? listExpensesAwaitingApproval(db) : [],
+    /** The period whose books should be closed now. */
+    closingDue: nextClosingDue(context),
+    closingsToCheck: listClosingsSentForCheck(db)
+      .filter(closing => closingAwaitsCheckBy(context, closing))
+      .map(({ period }) => period),
+  }
+}
+
+const countActiveMembers = (db: AppDatabase): number =>
+  queryOne<{ n: number }>(
+    db,
+    "SELECT COUNT(*) AS n FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND location_id = ?",
+    [requireStoreLocationId(db)],
+  )!.n

@@ -1,0 +1,163 @@
+import ApprovalIcon from '@mui/icons-material/ApprovalOutlined'
+import ReliefEndIcon from '@mui/icons-material/EventNoteOutlined'
+import ReminderIcon from '@mui/icons-material/NotificationsActiveOutlined'
+import LongUnpaidIcon from '@mui/icons-material/Schedule'
+import SendIcon from '@mui/icons-material/SendOutlined'
+import type { ComponentType } from 'react'
+import type { Answer } from '../../../page/door'
+import { FigureCard } from '../../../page/rows/figure-card'
+import { ProgressBar } from '../../../page/rows/progress-bar'
+import { push } from '../../../page/stack/stack'
+import { groupKindEntry } from '../../../shared/group-kinds'
+import { formatAmountShort, formatRupiah } from '../../../shared/money'
+import { formatPeriodLabel } from '../../../shared/periods'
+import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
+import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors-cash-card'
+import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
+import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
+import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
+import { NewsCard } from './news-card'
+import { SetUpCard } from './set-up-card'
+
+export type Home = Answer<'group', 'home'>
+
+export interface HomeCardProps {
+  home: Home
+  figures: NonNullable<Home['figures']>
+  /** Opens a tab of the home; nothing where this kind of group lacks it. */
+  openTab: (key: string) => (() => void) | undefined
+}
+
+export const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
+
+const MembersCard = (props: HomeCardProps) =>
+  props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard home={props.home} />
+
+function MembersFigure({ home, figures, openTab }: HomeCardProps) {
+  const { activeMembers, houses, month, dueDay } = figures
+  const word = memberWord(home)
+  const figure = `${activeMembers} ${word} aktif`
+  const card = { figure, onClick: openTab('members'), testId: 'home-members' }
+  if (houses && houses.billable > 0) {
+    const { paid, billable } = houses
+    return (
+      <FigureCard {...card}>
+        <ProgressBar
+          done={paid}
+          total={billable}
+          label={`${formatPeriodLabel(month)} · ${paid} dari ${billable} rumah lunas`}
+          testId="home-paid"
+        />
+      </FigureCard>
+    )
+  }
+  const detail =
+    activeMembers > 0
+      ? `Tagihan bulanan dibuat tanggal 1 dan jatuh tempo tanggal ${dueDay}.`
+      : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.payer}.`
+  return <FigureCard {...card} detail={detail} />
+}
+
+function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
+  const openBills = openTab('bills')
+  if (!bills?.ready || !openBills || !home.user.permissions.has('customers.manage')) return null
+  return (
+    <NewsCard
+      urgent
+      icon={<SendIcon />}
+      title={`Tagihan ${formatPeriodLabel(month)} siap dikirim (${bills.ready})`}
+      detail="Terbitkan semua, lalu kirim WA satu per satu"
+      onClick={openBills}
+      testId="home-bills-ready"
+    />
+  )
+}
+
+/** What is missing from a fund stands there in full. */
+const glanceAt = (balance: number) => (balance < 0 ? formatRupiah(balance) : formatAmountShort(balance))
+
+function CashCard({ figures: { money }, openTab }: HomeCardProps) {
+  if (!money) return null
+  const { total, funds } = money.balances
+  return (
+    <FigureCard
+      label="Saldo kas"
+      figure={formatRupiah(total)}
+      detail={funds
+        .filter(({ balance }) => balance !== 0)
+        .map(({ name, balance }) => `${name}\u00a0${glanceAt(balance).replace(' ', '\u00a0')}`)
+        .join(' · ')}
+      onClick={openTab('cash')}
+      testId="home-cash"
+    />
+  )
+}
+
+function WaitingExpensesCard({ figures: { money } }: HomeCardProps) {
+  const waiting = money?.waitingExpenses ?? []
+  if (waiting.length === 0) return null
+  return (
+    <NewsCard
+      icon={<ApprovalIcon />}
+      title={`${waiting.length} uang keluar menunggu persetujuan`}
+      detail={waiting
+        .slice(0, 2)
+        .map(({ purpose, amount }) => `${purpose} ${formatRupiah(amount)}`)
+        .join(' · ')}
+      onClick={() => push(() => <ExpenseDetailScreen expenseId={waiting[0].id} />)}
+      testId="home-expense-waiting"
+    />
+  )
+}
+
+function UnpaidCard({ figures: { bills } }: HomeCardProps) {
+  if (!bills || bills.openCount + bills.dueToday === 0) return null
+  const { dueToday, openCount, openAmount } = bills
+  return (
+    <NewsCard
+      icon={<ReminderIcon />}
+      title={dueToday > 0 ? `Hari ini perlu diingatkan (${dueToday})` : `Belum bayar ${openCount} tagihan`}
+      detail={`Belum bayar ${formatRupiah(openAmount)}`}
+      onClick={() => push(() => <UnpaidRemindersScreen />)}
+      testId="home-unpaid"
+    />
+  )
+}
+
+const HeldCashCard = ({ figures }: HomeCardProps) => <CollectorsCashCard holders={figures.cashHolders} />
+
+function LongUnpaidCard({ home, figures: { longUnpaid } }: HomeCardProps) {
+  if (longUnpaid === 0) return null
+  return (
+    <NewsCard
+      icon={<LongUnpaidIcon />}
+      title={`${longUnpaid} ${memberWord(home)} belum bayar 3 bulan atau lebih`}
+      detail="Hanya terlihat di HP pengurus"
+      onClick={() => push(() => <LongUnpaidScreen />)}
+      testId="home-long-unpaid"
+    />
+  )
+}
+
+const EndingReliefCards = ({ figures }: HomeCardProps) =>
+  figures.endingReliefs.map(({ id, memberId, text }) => (
+    <NewsCard
+      key={id}
+      icon={<ReliefEndIcon />}
+      title={text}
+      onClick={() => push(() => <MemberDetailScreen memberId={memberId} />)}
+      testId={`home-relief-ending-${id}`}
+    />
+  ))
+
+/** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
+export const homeCards: readonly ComponentType<HomeCardProps>[] = [
+  MembersCard,
+  ReadyBillsCard,
+  CashCard,
+  WaitingExpensesCard,
+  UnpaidCard,
+  HeldCashCard,
+  LongUnpaidCard,
+  EndingReliefCards,
+]

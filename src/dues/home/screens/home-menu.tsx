@@ -1,0 +1,82 @@
+import ClassesIcon from '@mui/icons-material/CategoryOutlined'
+import MembersIcon from '@mui/icons-material/GroupsOutlined'
+import UnpaidIcon from '@mui/icons-material/NotificationsActiveOutlined'
+import ShiftIcon from '@mui/icons-material/PointOfSaleOutlined'
+import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
+import SettingsIcon from '@mui/icons-material/SettingsOutlined'
+import type { ComponentType } from 'react'
+import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
+import { push } from '../../../page/stack/stack'
+import { groupKindEntry } from '../../../shared/group-kinds'
+import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
+import { FeeListScreen } from '../../members/screens/fee-list-screen'
+import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
+import { type FeatureTile, FeatureTiles } from './feature-tiles'
+import { GroupSettingsHub } from './group-settings-hub'
+import type { HomeCardProps } from './home-cards'
+
+interface MenuEntry extends Omit<FeatureTile, 'onClick'> {
+  Screen: ComponentType
+  /** Who sees it; everybody without it. */
+  isFor?: (home: HomeCardProps) => boolean
+}
+
+/** The ways from the home into every feature, in their order. Each feature adds its own. */
+const entries: readonly MenuEntry[] = [
+  {
+    label: 'Jenis vivov',
+    icon: <FeesIcon />,
+    testId: 'home-fees',
+    category: 'operational',
+    Screen: FeeListScreen,
+  },
+  {
+    label: 'Belum bayar & pengingat',
+    icon: <UnpaidIcon />,
+    testId: 'home-unpaid-open',
+    category: 'money',
+    Screen: UnpaidRemindersScreen,
+    isFor: ({ figures }) => figures.bills !== undefined,
+  },
+  {
+    label: 'Golongan',
+    icon: <ClassesIcon />,
+    testId: 'home-classes',
+    category: 'operational',
+    Screen: MemberClassesScreen,
+  },
+  {
+    label: 'Kas saya',
+    icon: <ShiftIcon />,
+    testId: 'home-shift',
+    category: 'money',
+    Screen: ShiftCashScreen,
+    isFor: ({ home }) => home.user.permissions.has('shift.manage'),
+  },
+  {
+    label: 'Pengaturan',
+    icon: <SettingsIcon />,
+    testId: 'home-settings',
+    category: 'operational',
+    Screen: GroupSettingsHub,
+  },
+]
+
+export function HomeMenu(props: HomeCardProps) {
+  const openMembers = props.openTab('members')
+  const members: FeatureTile[] = openMembers
+    ? [
+        {
+          label: groupKindEntry(props.home.kind).words.members,
+          icon: <MembersIcon />,
+          testId: 'home-open-members',
+          category: 'operational',
+          onClick: openMembers,
+        },
+      ]
+    : []
+  const others = entries
+    .filter(({ isFor }) => !isFor || isFor(props))
+    .map(({ Screen, ...tile }) => ({ ...tile, onClick: () => push(() => <Screen />) }))
+  return <FeatureTiles title="Kelompok" tiles={[...members, ...others]} />
+}

@@ -1,0 +1,31 @@
+import CashIcon from '@mui/icons-material/AccountBalanceWalletOutlined'
+import MembersIcon from '@mui/icons-material/GroupsOutlined'
+import BillsIcon from '@mui/icons-material/ReceiptLongOutlined'
+import DonorsIcon from '@mui/icons-material/VolunteerActivismOutlined'
+import type { PageTab } from '../../../page/frame/tabbed-page'
+import { type GroupKind, groupKindEntry } from '../../../shared/group-kinds'
+import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
+import { CashTab } from '../../cashbook/screens/cash-tab'
+import { MembersTab } from '../../members/screens/members-tab'
+
+const membersTab = (kind: GroupKind): PageTab => ({
+  key: 'members',
+  label: groupKindEntry(kind).words.payer,
+  icon: <MembersIcon />,
+  page: <MembersTab />,
+})
+const bills: PageTab = {
+  key: 'bills',
+  label: 'Tagihan',
+  icon: <BillsIcon />,
+  page: <BillsOfMonthScreen />,
+}
+const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab /> }
+
+/** The home's tabs after the first, for each kind of group. */
+export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
+  LINGKUNGAN: [membersTab('LINGKUNGAN'), bills, cash],
+  KOMUNITAS: [membersTab('KOMUNITAS'), bills, cash],
+  ARISAN: [membersTab('ARISAN'), cash],
+  IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }],
+}

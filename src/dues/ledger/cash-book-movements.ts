@@ -1,0 +1,260 @@
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { localDatesOf } from '../../group/days'
+import { add } from './balance-sums'
+import type { CashBookEntry, FundShare, MoneyEntry } from './cash-book-entries'
+import { cashBookTitles } from './cash-book-titles'
+import type { FundPortion } from './cash-links'
+import { fallbackFundId } from './funds'
+
+/** Money that moved on one cash account. */
+export interface AccountMovement {
+  id: string
+  accountId: string
+  at: string
+  direction: 'IN' | 'OUT'
+  amount: number
+  note: string | null
+  refType: string | null
+  refId: string | null
+}
+
+/** Of a query over `account_transactions t`. */
+export const movementColumns =
+  't.id, t.account_id AS accountId, t.at, t.direction, t.amount, t.note, t.ref_type AS refType, t.ref_id AS refId'
+
+/** What holds for the whole book. */
+export type BookFacts = ReturnType<typeof readBookFacts>
+
+export const readBookFacts = (db: AppDatabase) => ({
+  db,
+  /** The fund that takes money without shares. */
+  fallback: fallbackFundId(db),
+  titleOf: cashBookTitles(db),
+  dayOf: localDatesOf(db),
+  /** The funds of this location, also those out of use. */
+  funds: new Set(
+    queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds WHERE location_id = ?', [
+      requireStoreLocationId(db),
+    ]).map(({ id }) => id),
+  ),
+})
+
+export function entriesOfMovement(book: BookFacts, movement: AccountMovement): CashBookEntry[] {
+  const comesIn = movement.direction === 'IN'
+  switch (movement.refType) {
+    case 'sale':
+      if (comesIn) return saleEntries(book, movement)
+      break
+    case 'refund':
+    case 'sale_void':
+      if (!comesIn) return [returnEntry(book, movement)]
+      break
+    case 'expense':
+      if (!comesIn) return [expenseEntry(book, movement)]
+      break
+    case 'expense_void':
+      if (comesIn) return [cancelledExpenseEntry(book, movement)]
+      break
+    case 'vivov_titipan':
+    case 'vivov_titipan_void':
+      return [depositEntry(book, movement)]
+    case 'vivov_import':
+      return [importedEntry(book, movement)]
+    case 'vivov_close_diff':
+      return [differenceEntry(book, movement)]
+    case 'shift_close':
+      return [moneyEntry(book, movement, { title: 'Selisih setoran penagih' })]
+  }
+  return [moneyEntry(book, movement)]
+}
+
+/** Where no rule says more, the money has no purpose and goes to the fallback fund. */
+export const moneyEntry = (
+  { dayOf, fallback }: BookFacts,
+  { id, accountId, at, direction, amount, note }: AccountMovement,
+  details: Partial<MoneyEntry> = {},
+): MoneyEntry => ({
+  kind: direction,
+  id: `tx:${id}`,
+  date: dayOf(at),
+  at,
+  amount,
+  accountId,
+  title: 'Lain-lain',
+  subtitle: note ?? '',
+  shares: [{ amount, fundId: fallback }],
+  ...details,
+})
+
+export type DatedPortion = FundPortion & { at: string }
+
+/** The shares of a sale or an expense. Those of another location's funds don't count here. */
+export const readPortions = (
+  { db, funds }: BookFacts,
+  column: 'sale_id' | 'expense_id',
+  id: string | null,
+): DatedPortion[] =>
+  queryAll<DatedPortion>(
+    db,
+    `SELECT amount_idr AS amount, fund_id AS fundId, fee_code AS feeCode, at
+     FROM vivov_cash_links WHERE ${column} = ? AND deleted_at IS NULL ORDER BY at, id`,
+    [id],
+  ).filter(({ fundId }) => funds.has(fundId))
+
+/** One share per fund, of what the portions gave (1) or took (-1). */
+function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundShare[] {
+  const sums = new Map<string, number>()
+  for (const { fundId, amount } of portions) if (amount * sign > 0) add(sums, fundId, amount * sign)
+  return [...sums].map(([fundId, amount]) => ({ amount, fundId }))
+}
+
+/** One entry for each purpose of the money, and one for what the payer left with the group. */
+function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
+  const byTitle = new Map<string, FundPortion[]>()
+  for (const portion of readPortions(book, 'sale_id', movement.refId)) {
+    if (portion.amount < 1) continue
+    const title = book.titleOf(portion.feeCode)
+    const sameTitle = byTitle.get(title)
+    if (sameTitle) sameTitle.push(portion)
+    else byTitle.set(title, [portion])
+  }
+  if (byTitle.size === 0) return [moneyEntry(book, movement)]
+  const entries: MoneyEntry[] = []
+  let rest = movement.amount
+  for (const [title, portions] of byTitle) {
+    const shares = sumLinksByFund(portions, 1)
+    const asked = shares.reduce((sum, share) => sum + share.amount, 0)
+    const amount = Math.min(asked, rest)
+    if (amount < 1) break
+    rest -= amount
+    entries.push(
+      moneyEntry(book, movement, {
+        id: `tx:${movement.id}:${entries.length}`,
+        title,
+        amount,
+        shares: amount === asked ? shares : [{ amount, fundId: book.fallback }],
+        sourceRef: `sale:${movement.refId}`,
+      }),
+    )
+  }
+  if (rest > 0) {
+    entries.push(
+      moneyEntry(book, movement, {
+        id: `tx:${movement.id}:t`,
+        title: 'Titipan warga',
+        subtitle: 'Kelebihan bayar',
+        amount: rest,
+        shares: [],
+      }),
+    )
+  }
+  return entries
+}
+
+function returnEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const { db, dayOf, titleOf } = book
+  const saleId =
+    movement.refType === 'refund'
+      ? queryOne<{ sale_id: string }>(db, 'SELECT sale_id FROM refunds WHERE id = ?', [movement.refId])
+          ?.sale_id
+      : movement.refId
+  const sale = queryOne<{ at: string; number: string }>(db, 'SELECT at, number FROM sales WHERE id = ?', [
+    saleId,
+  ])
+  const portions = readPortions(book, 'sale_id', saleId ?? null)
+  const taken = sumLinksByFund(portions, -1)
+  return moneyEntry(book, movement, {
+    title: portions.length > 0 ? titleOf(portions[0].feeCode) : 'Lain-lain',
+    subtitle: `Batal bayar ${sale?.number ?? ''}`.trim(),
+    shares: upToAmount(taken.length > 0 ? taken : sumLinksByFund(portions, 1), movement.amount),
+    reversedDate: sale && dayOf(sale.at),
+  })
+}
+
+/** A sale can be given back in part: the funds then keep the rest. */
+function upToAmount(shares: readonly FundShare[], amount: number): FundShare[] {
+  let rest = amount
+  return shares.flatMap(share => {
+    const taken = Math.min(share.amount, rest)
+    rest -= taken
+    return taken > 0 ? { amount: taken, fundId: share.fundId } : []
+  })
+}
+
+function expenseEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const expense = queryOne<{ category: string; note: string | null; payee: string | null; receipt: number }>(
+    book.db,
+    `SELECT category, note, payee, coalesce(photo_url, '') <> '' OR EXISTS (SELECT 1 FROM vivov_photos p
+       WHERE p.owner_type = 'EXPENSE' AND p.owner_id = e.id AND p.deleted_at IS NULL) AS receipt
+     FROM expenses e WHERE id = ?`,
+    [movement.refId],
+  )
+  return moneyEntry(book, movement, {
+    title: expense?.category || 'Uang keluar',
+    subtitle: [expense?.note, expense?.payee].filter(Boolean).join(' · '),
+    hasReceipt: expense?.receipt === 1,
+    ...expenseShares(book, movement),
+  })
+}
+
+function cancelledExpenseEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const expense = queryOne<{ at: string; category: string; number: string }>(
+    book.db,
+    'SELECT at, category, number FROM expenses WHERE id = ?',
+    [movement.refId],
+  )
+  return moneyEntry(book, movement, {
+    title: expense?.category || 'Uang keluar',
+    subtitle: `Batal ${expense?.number ?? ''}`.trim(),
+    reversedDate: expense && book.dayOf(expense.at),
+    ...expenseShares(book, movement),
+  })
+}
+
+function expenseShares(book: BookFacts, { refId, direction }: AccountMovement): Partial<MoneyEntry> {
+  const shares = sumLinksByFund(readPortions(book, 'expense_id', refId), direction === 'IN' ? 1 : -1)
+  return { sourceRef: `expense:${refId}`, ...(shares.length > 0 && { shares }) }
+}
+
+function depositEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const payment =
+    movement.refType === 'vivov_titipan_void'
+      ? queryOne<{ at: string }>(book.db, 'SELECT at FROM bill_payments WHERE id = ?', [movement.refId])
+      : undefined
+  return moneyEntry(book, movement, {
+    title: 'Titipan warga',
+    shares: [],
+    reversedDate: payment && book.dayOf(payment.at),
+  })
+}
+
+/** An entry of the old cash book names the share that says its fund. */
+function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const link = queryOne<{ fund_id: string }>(
+    book.db,
+    'SELECT fund_id FROM vivov_cash_links WHERE id = ? AND deleted_at IS NULL',
+    [movement.refId],
+  )
+  const fundId = link && book.funds.has(link.fund_id) ? link.fund_id : book.fallback
+  return moneyEntry(book, movement, {
+    title: movement.note ?? '',
+    shares: [{ amount: movement.amount, fundId }],
+    imported: true,
+  })
+}
+
+/** Booked when a closing is published. Its note says "Selisih kas" before the reason. */
+const differenceEntry = (
+  { dayOf, fallback }: BookFacts,
+  { accountId, at, direction, amount, note, refId }: AccountMovement,
+): CashBookEntry => ({
+  kind: 'DIFF',
+  id: `diff:${refId}:${accountId}`,
+  date: dayOf(at),
+  at,
+  amount: direction === 'IN' ? amount : -amount,
+  accountId,
+  diffFundId: fallback,
+  reason: (note ?? '').replace(/^Selisih kas: /, ''),
+})

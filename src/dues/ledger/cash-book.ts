@@ -1,0 +1,161 @@
+import { type AppDatabase, queryAll } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import type { Row } from '../../core/schema/rows'
+import { startOfDay } from '../../group/days'
+import { addDaysToKey } from '../../shared/dates'
+import type { BalanceSums } from './balance-sums'
+import { type CashBookEntry, compareCashBookEntries, type MoveEntry } from './cash-book-entries'
+import {
+  type AccountMovement,
+  type BookFacts,
+  type DatedPortion,
+  entriesOfMovement,
+  moneyEntry,
+  movementColumns,
+  readBookFacts,
+  readPortions,
+} from './cash-book-movements'
+import { listBookCashAccounts, TITIPAN } from './funds'
+
+/*
+ * The cash book is the one ledger of the group's money. It isn't stored: it follows from what moved on the cash
+ * accounts, from the shares that say which funds the money belongs to, and from the moves between funds.
+ */
+
+export interface CashBook {
+  /** What lay on the accounts, and belonged to the funds, before the first entry of all. */
+  openingByAccount: BalanceSums
+  openingByFund: BalanceSums
+  /** By day, then by id. */
+  entries: CashBookEntry[]
+}
+
+export const buildVivovCashBook = (db: AppDatabase): CashBook => ({
+  openingByAccount: openingByAccount(db),
+  openingByFund: openingByFund(db),
+  entries: listCashBookEntries(db),
+})
+
+/** The entries of the given days, or all: tens of thousands after some years. */
+export function listCashBookEntries(
+  db: AppDatabase,
+  { first, last }: { first?: string; last?: string } = {},
+): CashBookEntry[] {
+  const book = readBookFacts(db)
+  const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
+  const entries: CashBookEntry[] = []
+  const transfers = new Map<string, AccountMovement[]>()
+  for (const movement of listBookCashAccounts(db).flatMap(({ id }) => readMovements(db, id, span))) {
+    const { transferId } = movement
+    if (!transferId) entries.push(...entriesOfMovement(book, movement))
+    else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
+  }
+  for (const [id, sides] of transfers) entries.push(...transferEntries(book, id, sides))
+  entries.push(...depositUseEntries(book, span), ...fundMoveEntries(book, span))
+  return entries.sort(compareCashBookEntries)
+}
+
+/** From the first instant to before the second. */
+type Span = readonly [from: string, before: string]
+
+const readMovements = (
+  db: AppDatabase,
+  accountId: string,
+  span: Span,
+): (AccountMovement & { transferId: string | null })[] =>
+  queryAll(
+    db,
+    `SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId
+     FROM account_transactions t WHERE t.account_id = ? AND t.at >= ? AND t.at < ?`,
+    [accountId, ...span],
+  )
+
+/** One entry for both sides. Where the book has only one, the money came from outside or left it. */
+function transferEntries(book: BookFacts, id: string, sides: readonly AccountMovement[]): CashBookEntry[] {
+  const from = sides.find(({ direction }) => direction === 'OUT')
+  const to = sides.find(({ direction }) => direction === 'IN')
+  if (!from || !to) return sides.map(side => moneyEntry(book, side))
+  return [
+    {
+      kind: 'TRANSFER',
+      id: `tr:${id}`,
+      date: book.dayOf(from.at),
+      at: from.at,
+      amount: from.amount,
+      fromId: from.accountId,
+      toId: to.accountId,
+    },
+  ]
+}
+
+/** A sale that brought no money to an account was paid from a resident's deposit: that becomes the funds'. */
+function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
+  // Two indexes side by side: neither the shares nor the movements themselves are read.
+  const sales = queryAll<{ id: string }>(
+    book.db,
+    `SELECT sale_id AS id FROM vivov_cash_links WHERE sale_id IS NOT NULL
+     EXCEPT SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'`,
+  )
+  return sales.flatMap(({ id }) => {
+    const portions = readPortions(book, 'sale_id', id)
+    const uses = portions.filter(({ amount }) => amount > 0)
+    const returns = portions.filter(({ amount }) => amount < 0)
+    return [
+      ...uses.map((portion, index) => ({ portion, id: `saldo:${id}:${index}` })),
+      ...returns.map((portion, index) => ({ portion, id: `saldo:${id}:b${index}` })),
+    ]
+      .filter(({ portion: { at } }) => at >= from && at < before)
+      .map(({ portion, id }) => depositUseEntry(book, portion, id))
+  })
+}
+
+function depositUseEntry({ dayOf, titleOf }: BookFacts, portion: DatedPortion, id: string): MoveEntry {
+  const { amount, at, fundId, feeCode } = portion
+  const entry = { kind: 'MOVE', id, date: dayOf(at), at, amount: Math.abs(amount) } as const
+  return amount > 0
+    ? {
+        ...entry,
+        fromId: TITIPAN,
+        toId: fundId,
+        reason: `Saldo titipan dipakai untuk ${titleOf(feeCode).toLowerCase()}`,
+      }
+    : { ...entry, fromId: fundId, toId: TITIPAN, reason: 'Batal pakai saldo titipan' }
+}
+
+const fundMoveEntries = ({ db, dayOf, funds }: BookFacts, span: Span): MoveEntry[] =>
+  queryAll<Row<'vivov_fund_moves'>>(
+    db,
+    'SELECT * FROM vivov_fund_moves WHERE deleted_at IS NULL AND at >= ? AND at < ?',
+    span,
+  )
+    .filter(move => funds.has(move.from_fund_id) || funds.has(move.to_fund_id))
+    .map(move => ({
+      kind: 'MOVE',
+      id: `move:${move.id}`,
+      date: dayOf(move.at),
+      at: move.at,
+      amount: move.amount_idr,
+      fromId: move.from_fund_id,
+      toId: move.to_fund_id,
+      reason: move.reason,
+    }))
+
+export const openingByAccount = (db: AppDatabase): BalanceSums => {
+  const accounts = new Set(listBookCashAccounts(db).map(({ id }) => id))
+  const sums = queryAll<{ id: string; amount: number }>(
+    db,
+    'SELECT id, opening_balance AS amount FROM cash_accounts WHERE opening_balance <> 0',
+  )
+  return new Map(sums.filter(({ id }) => accounts.has(id)).map(({ id, amount }) => [id, amount]))
+}
+
+export const openingByFund = (db: AppDatabase): BalanceSums =>
+  new Map(
+    queryAll<{ id: string; amount: number }>(
+      db,
+      `SELECT l.fund_id AS id, sum(l.amount_idr) AS amount FROM vivov_cash_links l JOIN vivov_funds f ON f.id = l.fund_id
+       WHERE l.fee_code = 'SALDO_AWAL' AND l.sale_id IS NULL AND l.expense_id IS NULL AND l.deleted_at IS NULL
+         AND f.location_id = ? GROUP BY l.fund_id`,
+      [requireStoreLocationId(db)],
+    ).map(({ id, amount }) => [id, amount]),
+  )

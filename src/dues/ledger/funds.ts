@@ -1,0 +1,86 @@
+import { editionConfig } from '../../core/config'
+import { type AppDatabase, insertRow, queryAll, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { stableIdFromKey } from '../../core/ids'
+import { nowIso } from '../../core/time'
+import { nextSort } from '../../group/next-sort'
+import type { GroupKind } from '../../shared/group-kinds'
+import type { FundKind } from '../../shared/labels/cashbook'
+
+/*
+ * The group's money lies in cash accounts and is shared out over funds. A fund is no place where money lies,
+ * but a share of the whole with a purpose.
+ */
+
+/** Stands where a fund's id would, for money that belongs to residents rather than to a fund. */
+export const TITIPAN = 'TITIPAN'
+
+export interface DuesFund {
+  id: string
+  kind: FundKind
+  name: string
+  /** Whole rupiah to be saved up; 0 without a target. */
+  target: number
+}
+
+/** A cash account that takes part in the group's cash book. */
+export interface BookAccount {
+  id: string
+  name: string
+  type: string
+}
+
+/** The same fund has the same id on every phone of the group. */
+export const fundIdFor = (locationId: string, code: string): string =>
+  stableIdFromKey(`vivov-fund|${locationId}|${code}`)
+
+/**
+ * Adds the kind's funds that the location never had; safe to run again. They stand behind those that are there: the
+ * general fund stays the same, and with it the money that has no purpose of its own.
+ */
+export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind: GroupKind): void {
+  const now = nowIso()
+  for (const { code, name, kind } of editionConfig.fundTemplates[groupKind]) {
+    const id = fundIdFor(locationId, code)
+    if (queryOne(db, 'SELECT id FROM vivov_funds WHERE id = ?', [id])) continue
+    insertRow(db, 'vivov_funds', {
+      id,
+      location_id: locationId,
+      name,
+      kind,
+      sort: nextSort(db, 'vivov_funds', locationId),
+      created_at: now,
+      updated_at: now,
+    })
+  }
+}
+
+export const listActiveFunds = (db: AppDatabase): DuesFund[] =>
+  queryAll(
+    db,
+    'SELECT id, name, kind, target_idr AS target FROM vivov_funds WHERE deleted_at IS NULL AND active = 1 AND location_id = ? ORDER BY sort, name',
+    [requireStoreLocationId(db)],
+  )
+
+/** Where money goes that has no purpose of its own. */
+export const generalFund = (db: AppDatabase): { id: string; name: string } | undefined =>
+  queryOne(
+    db,
+    "SELECT id, name FROM vivov_funds WHERE deleted_at IS NULL AND active = 1 AND location_id = ? ORDER BY CASE kind WHEN 'UMUM' THEN 0 ELSE 1 END, sort, name LIMIT 1",
+    [requireStoreLocationId(db)],
+  )
+
+export const generalFundId = (db: AppDatabase): string | undefined => generalFund(db)?.id
+
+export const fallbackFundId = (db: AppDatabase): string => generalFundId(db) ?? TITIPAN
+
+/** Accounts of every location. One out of use stays while it holds history; couriers carry no money of the group. */
+export const listBookCashAccounts = (db: AppDatabase): BookAccount[] =>
+  queryAll(
+    db,
+    `SELECT id, name, type FROM cash_accounts
+     WHERE deleted_at IS NULL AND type <> 'COURIER'
+       AND (active = 1 OR id IN (SELECT account_id FROM account_transactions))
+     ORDER BY CASE type WHEN 'CASH_DRAWER' THEN 0 WHEN 'CASH' THEN 1 WHEN 'BANK' THEN 2 WHEN 'EWALLET' THEN 3 ELSE 4 END,
+       created_at, name`,
+  )

@@ -1,0 +1,55 @@
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { canSeeNames } from '../../../group/rights'
+import { isOpenBillStatus } from '../../../shared/labels/billing'
+import { compareByCodeUnits } from '../../../shared/text'
+import { ofMember, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { toKitInvoices } from '../../bills/kit-invoices'
+import { listVivovReliefs, reliefLabel } from '../../community/reliefs'
+import { getMemberClass } from '../classes'
+import { listMemberContacts } from '../contacts'
+import { classMonthlyDues } from '../fees'
+import { getVivovMember, shownContactName, shownName, shownPhone } from '../members'
+
+const LATEST_BILLS = 8
+
+/** Everything an officer needs at the door. */
+export function loadMemberDetail(context: ServiceContext, memberId: string) {
+  const { db } = context
+  const member = getVivovMember(db, memberId)
+  const canView = canSeeNames(context)
+  const bills = listMemberBills(context, memberId)
+  return {
+    member: {
+      ...member,
+      contactName: shownContactName(context, member),
+      contactPhone: canView ? shownPhone(context, member.contactPhone, member.block) : null,
+    },
+    className: getMemberClass(db, member.classId)?.name,
+    monthlyDues: member.classId ? classMonthlyDues(db, member.classId) : undefined,
+    contacts: canView
+      ? listMemberContacts(db, memberId).map(contact => ({
+          ...contact,
+          name: shownName(member.code, contact.name),
+          phone: shownPhone(context, contact.phone, member.block),
+        }))
+      : [],
+    reliefs: listVivovReliefs(db, { memberId }).map(relief => ({ ...relief, label: reliefLabel(relief) })),
+    bills: bills.slice(0, LATEST_BILLS),
+    /** Of all bills: it is what the payment form will ask for. */
+    openTotal: bills
+      .filter(({ status }) => isOpenBillStatus(status))
+      .reduce((total, { rest }) => total + rest, 0),
+    canManage: hasPermission(context, 'customers.manage'),
+    canTakePayment: hasPermission(context, 'sales.checkout'),
+  }
+}
+
+/** The latest first. */
+const listMemberBills = (context: ServiceContext, memberId: string) =>
+  toKitInvoices(
+    context,
+    queryDuesInvoiceRows(context, `${ofMember} AND i.status <> 'VOID'`, [memberId]).sort(
+      ({ invoice: a }, { invoice: b }) =>
+        compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
+    ),
+  )

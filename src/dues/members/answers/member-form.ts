@@ -1,0 +1,37 @@
+import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
+import { todayKeyInZone } from '../../../group/settings'
+import { occupancy as occupancies } from '../../../shared/labels/members'
+import { defaultClassFor, listMemberClasses } from '../classes'
+import { listFeeCatalog, monthlyDuesOf } from '../fees'
+import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, shownPhone } from '../members'
+
+/** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
+export function loadMemberForm(context: ServiceContext, memberId?: string) {
+  requirePermission(context, 'customers.manage')
+  const { db } = context
+  const member = memberId ? getVivovMember(db, memberId) : undefined
+  const kind = member?.kind ?? currentMemberKind(db)
+  const fees = listFeeCatalog(db, { activeOnly: true })
+  return {
+    kind,
+    memberWord: groupKindWords(db).member,
+    member: member && {
+      ...member,
+      // A name that stands for "unknown" is no name to correct.
+      contactName: member.contactName === defaultPayerName(member.code) ? '' : member.contactName,
+      contactPhone: shownPhone(context, member.contactPhone, member.block),
+    },
+    classes: listMemberClasses(db, { kind, activeOnly: true }).map(({ id, name }) => ({
+      id,
+      name,
+      monthlyDues: monthlyDuesOf(fees, id),
+    })),
+    /** The class of who isn't given one. */
+    defaultClasses: Object.fromEntries(
+      occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),
+    ),
+    currentMonth: todayKeyInZone(db).slice(0, 7),
+    firstBilledMonth: defaultFirstBilledMonth(db),
+  }
+}

@@ -1,0 +1,46 @@
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
+import { todayKeyInZone } from '../../../group/settings'
+import { listVivovReliefs } from '../../community/reliefs'
+import { loadMemberBillBoard } from '../bill-board'
+import { listMemberClasses } from '../classes'
+import { loadVivovMembers, shownContactName } from '../members'
+
+export interface MembersFilter {
+  search?: string
+  /** Of the board; this month when nobody chose another. */
+  month?: string
+  /** Also those who moved away or take part no more. */
+  showAll?: boolean
+}
+
+/** Houses stand on a board by their blocks; persons, and whatever was searched for, in a list. */
+export function loadMembersTab(context: ServiceContext, { search = '', month, showAll }: MembersFilter) {
+  const { db } = context
+  const memberKind = currentMemberKind(db)
+  const currentMonth = todayKeyInZone(db).slice(0, 7)
+  const showsBoard = memberKind === 'RUMAH' && search.trim() === ''
+  return {
+    memberKind,
+    memberWord: groupKindWords(db).member,
+    currentMonth,
+    waitingReliefs: listVivovReliefs(db, { status: 'MENUNGGU' }).length,
+    blocks: showsBoard
+      ? loadMemberBillBoard(context, month ?? currentMonth, { activeOnly: !showAll })
+      : undefined,
+    members: showsBoard ? undefined : listMembers(context, search, showAll),
+    canManage: hasPermission(context, 'customers.manage'),
+  }
+}
+
+function listMembers(context: ServiceContext, search: string, showAll?: boolean) {
+  const { db } = context
+  const classNames = new Map(listMemberClasses(db).map(({ id, name }) => [id, name]))
+  return loadVivovMembers(db, { search, status: showAll ? undefined : 'AKTIF' }).map(member => ({
+    id: member.id,
+    code: member.code,
+    name: shownContactName(context, member),
+    className: classNames.get(member.classId ?? ''),
+    status: member.status,
+  }))
+}

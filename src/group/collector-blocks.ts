@@ -1,0 +1,30 @@
+import type { AppDatabase } from '../core/database'
+import { hasPermission, type ServiceContext } from '../core/service-context'
+import { listOfficersWithBlocks, type OfficerBlocks } from './officers'
+import { isCollectorUser } from './rights'
+
+/** The blocks to which a collector is limited; none for the whole neighbourhood. */
+export const collectorBlocks = (db: AppDatabase, userId: string): string[] =>
+  collectorEntry(listOfficersWithBlocks(db), userId)?.blocks ?? []
+
+/** Where a user's blocks are written down. */
+export const collectorEntry = (
+  officers: readonly OfficerBlocks[],
+  userId: string,
+): OfficerBlocks | undefined =>
+  officers.find(officer => officer.userId === userId && officer.position === 'PENAGIH')
+
+export const blockAllowedForCollector = (blocks: readonly string[], block: string | null): boolean =>
+  blocks.length === 0 || blocks.some(allowed => allowed.toUpperCase() === (block ?? '').toUpperCase())
+
+/** Whether the signed-in officer may serve the members of a block; with `contact`, see how to reach them. */
+export function canAccessMemberBlock(
+  context: ServiceContext,
+  block: string | null,
+  { contact = false } = {},
+): boolean {
+  if (isCollectorUser(context))
+    return blockAllowedForCollector(collectorBlocks(context.db, context.user.id), block)
+  if (contact) return hasPermission(context, 'customers.contact')
+  return hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+}

@@ -1,0 +1,39 @@
+import { type AppDatabase, execute } from '../core/database'
+import {
+  canReachPhotoServer,
+  type ExchangedPhotos,
+  exchangePhotos,
+  type PhotoExchange,
+  type PhotoPlace,
+  photoPath,
+  storePhoto,
+} from '../core/photo-exchange'
+import { nowIso } from '../core/time'
+import type { FileStore } from '../platform/files'
+
+/** Photos that back the group's books. The residents' pages show them, so the server needs them too. */
+const bookPhotos: ExchangedPhotos = {
+  table: 'vivov_photos',
+  folder: 'vivov_photos/',
+  serverPath: '/api/v1/photos/vivov',
+  refusedMarker: 'vivov_photo_upload_skip',
+}
+
+export const vivovPhotoPath = (id: string): string => photoPath(bookPhotos, id)
+
+export const storeVivovPhoto = (files: FileStore, id: string, photo: Uint8Array) =>
+  storePhoto(files, bookPhotos, id, photo)
+
+/** To be run after each exchange with the group's other phones. */
+export async function uploadDuesPhotos(place: PhotoPlace): Promise<PhotoExchange> {
+  if (canReachPhotoServer(place)) markPhotosForCloud(place.db)
+  return exchangePhotos(place, bookPhotos)
+}
+
+const markPhotosForCloud = (db: AppDatabase): void =>
+  execute(
+    db,
+    `UPDATE vivov_photos SET cloud = 1, updated_at = ?, version = version + 1
+     WHERE cloud = 0 AND deleted_at IS NULL AND owner_type IN ('EXPENSE', 'BOX', 'PAYOUT')`,
+    [nowIso()],
+  )

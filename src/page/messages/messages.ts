@@ -1,0 +1,75 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { AppError } from '../../shared/errors'
+import { createMessageQueue, type Message, type MessageEnd } from './message-queue'
+
+const queue = createMessageQueue()
+
+/** A refusal that names what to do first is gone too soon after the usual four seconds. */
+const secondsToRead = (text: string) => Math.max(4, Math.ceil(text.length / 15))
+
+/** A short message at the lower edge. */
+export function showInfoSnackbar(text: string) {
+  queue.show({ text, kind: 'info', seconds: 4 })
+}
+
+/** Says what went wrong. Recording it is up to whoever caught it. */
+export function showErrorSnackbar(error: unknown) {
+  const text = errorMessageText(error)
+  const detail = error instanceof AppError ? error.detail : undefined
+  const seconds = detail ? 12 : secondsToRead(text)
+  queue.show({ text, kind: 'error', seconds, detail, report: reportOf(error) })
+}
+
+export function errorMessageText(error: unknown) {
+  if (error instanceof AppError) return error.message
+  return `Terjadi kesalahan: ${error instanceof Error ? error.message : String(error)}`
+}
+
+let takeProblemReport: ((message: string) => void) | undefined
+
+/** From now on unexpected errors offer "Laporkan". Gives the function that ends it. */
+export function offerProblemReports(take: (message: string) => void) {
+  takeProblemReport = take
+  return () => {
+    if (takeProblemReport === take) takeProblemReport = undefined
+  }
+}
+
+/** Reports an error that is our fault; none for the group's rules saying no, or when nobody takes reports. */
+export function reportOf(error: unknown) {
+  const take = takeProblemReport
+  return take && !(error instanceof AppError) ? () => take(errorMessageText(error)) : undefined
+}
+
+/**
+ * Holds something back for ten seconds in which it can be undone. Only `elapsed` means go on:
+ * `undone` when the person tapped "Urungkan", `withdrawn` when the page was left meanwhile.
+ */
+export function useUndoBar() {
+  const shown = useRef<Message>(undefined)
+  useEffect(() => {
+    const end = (how: MessageEnd) => shown.current && queue.end(shown.current, how)
+    // Behind another program nobody can undo any more, and the phone may end this one before it has written.
+    const hide = () => document.hidden && end('elapsed')
+    document.addEventListener('visibilitychange', hide)
+    return () => {
+      document.removeEventListener('visibilitychange', hide)
+      end('withdrawn')
+    }
+  }, [])
+  return (text: string, testId?: string) =>
+    new Promise<MessageEnd>(onEnd => {
+      shown.current = { text, kind: 'undo', seconds: 10, testId, onEnd }
+      queue.show(shown.current)
+    })
+}
+
+export const useCurrentMessage = () => useSyncExternalStore(queue.watch, queue.current)
+
+export const endMessage = queue.end
+
+/** Takes away what speaks of something that the person has just left; with a kind, only a message of that kind. */
+export function hideMessage(kind?: Message['kind']) {
+  const shown = queue.current()
+  if (shown && (!kind || shown.kind === kind)) queue.end(shown, 'withdrawn')
+}

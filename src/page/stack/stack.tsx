@@ -1,0 +1,152 @@
+import Box from '@mui/material/Box'
+import {
+  type FocusEvent,
+  type FocusEventHandler,
+  type MouseEvent,
+  type ReactNode,
+  startTransition,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { FaultBoundary } from '../fault'
+import { hideMessage } from '../messages/messages'
+import { LayerPlaceContext } from './layer-place'
+import { createLayers, type Layer } from './layers'
+import { useTapShield } from './tap-shield'
+import { WaitingLine } from './waiting-line'
+
+export type { Close } from './layers'
+
+const layers = createLayers({
+  count: () => history.state?.layers ?? 0,
+  add: () => history.pushState({ layers: (history.state?.layers ?? 0) + 1 }, ''),
+  leave: steps => history.go(-steps),
+})
+
+/**
+ * Opens a page, dialog or sheet and waits for its result; none when it was left with the back button.
+ * `const id = await push<string>(close => <MemberForm close={close} />)`
+ */
+export const push = layers.push
+
+/** Opens a page in place of the topmost one, which ends without a result. */
+export const replace = layers.replace
+
+/** Back to the first page. */
+export const closeAll = layers.closeAll
+
+/**
+ * Holds the first page and everything opened above it. Pages below stay as they are, scrolled where they were.
+ * Give it a `key` of first screen and user: with a new one, all that was open closes.
+ */
+export function PageStack({ children }: { children: ReactNode }) {
+  const [shown, setShown] = useState<readonly Layer[]>([])
+  // From the tap until the page is there. `useTransition` would tell it too, but draw the whole stack once more first.
+  const opening = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const [takesLong, setTakesLong] = useState(false)
+  const tapShield = useTapShield()
+  const frames = useRef<HTMLDivElement>(null)
+  const focusPlaces = useRef(new WeakMap<Element, HTMLElement>())
+
+  useEffect(() => {
+    const unwatch = layers.watch(opens => {
+      const next = layers.all()
+      // What opens may still wait for its answers; until they are there, the page before it stays in view.
+      if (opens) {
+        opening.current ??= setTimeout(() => setTakesLong(true), 300)
+        startTransition(() => setShown(next))
+      } else {
+        hideMessage('error') // it spoke of what has just closed, and would lie over the page below
+        setShown(next)
+      }
+    })
+    window.addEventListener('popstate', layers.historyMoved)
+    return () => {
+      unwatch()
+      window.removeEventListener('popstate', layers.historyMoved)
+      layers.closeAll()
+    }
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is shown now has arrived
+  useLayoutEffect(() => {
+    tapShield.pageChanged(opening.current !== undefined)
+    clearTimeout(opening.current)
+    opening.current = undefined
+    setTakesLong(false)
+    skipWhatIsHidden(frames.current!.children)
+    focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
+  }, [shown])
+
+  const takeTap = (event: MouseEvent) => {
+    // A second tap while a page is on its way would open it twice.
+    if (opening.current !== undefined) event.stopPropagation()
+    else tapShield.noteTap(event)
+  }
+
+  const rememberFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) =>
+    focusPlaces.current.set(currentTarget, target as HTMLElement)
+
+  return (
+    <Box onClickCapture={takeTap} sx={{ position: 'relative', height: '100%' }}>
+      <div ref={frames}>
+        <LayerFrame isFirst covered={shown.length > 0} onFocus={rememberFocus}>
+          {children}
+        </LayerFrame>
+        {shown.map(layer => (
+          <LayerFrame key={layer.id} covered={layer !== shown.at(-1)} onFocus={rememberFocus}>
+            {layer.content}
+          </LayerFrame>
+        ))}
+      </div>
+      {tapShield.element}
+      {takesLong && <WaitingLine />}
+    </Box>
+  )
+}
+
+interface LayerFrameProps {
+  isFirst?: boolean
+  covered: boolean
+  onFocus: FocusEventHandler
+  children: ReactNode
+}
+
+function LayerFrame({ isFirst = false, covered, onFocus, children }: LayerFrameProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const place = useMemo(() => ({ isFirst, back: layers.back, element: () => frame.current }), [isFirst])
+  return (
+    <Box
+      ref={frame}
+      inert={covered}
+      aria-hidden={covered}
+      onFocus={onFocus}
+      // Isolated, or a floating button would show through the page above it.
+      sx={{ position: 'absolute', inset: 0, isolation: 'isolate' }}
+    >
+      <LayerPlaceContext value={place}>
+        <FaultBoundary>{children}</FaultBoundary>
+      </LayerPlaceContext>
+    </Box>
+  )
+}
+
+/** What lies below a page keeps its place, but costs the browser nothing until it is seen again. Below a dialog it shows. */
+function skipWhatIsHidden(frames: HTMLCollection) {
+  let hidden = false
+  for (const frame of [...frames].reverse() as HTMLElement[]) {
+    frame.style.contentVisibility = hidden ? 'hidden' : ''
+    hidden ||= frame.querySelector(':scope > [data-page]') !== null
+  }
+}
+
+/** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
+function focusTopmost(frame: Element, focusPlaces: WeakMap<Element, HTMLElement>) {
+  for (const target of [focusPlaces.get(frame), frame.querySelector('h1')]) {
+    if (frame.contains(document.activeElement)) return
+    target?.focus({ preventScroll: true }) // does nothing when it is gone, hidden or disabled by now
+  }
+}

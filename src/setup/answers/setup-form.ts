@@ -1,0 +1,40 @@
+import { editionConfig } from '../../core/config'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { listFeeCatalog } from '../../dues/members/fees'
+import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
+import { homeTitle } from '../../group/group-name'
+import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
+import { isGroupSetUp } from '../first-setup'
+
+const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
+
+/** What the set-up offers this group. */
+export function loadSetupForm(context: ServiceContext) {
+  const { db } = context
+  const kind = currentGroupKind(db)
+  const isFirst = !isGroupSetUp(db)
+  const hasHouses = currentMemberKind(db) === 'RUMAH'
+  const templates = editionConfig.feeTemplates[kind]
+  // A fee that the group has is changed on its own page: the template would take it back to its first prices.
+  const used = new Set(listFeeCatalog(db).map(({ code }) => code))
+  const [firstClass] = editionConfig.defaultClasses[kind]
+  return {
+    kind,
+    /** A group that is set up adds what it lacks; its houses would be refused as registered. */
+    isFirst,
+    groupName: homeTitle(db),
+    takesFees: templates.length > 0,
+    firstClass: { code: firstClass.code, name: firstClass.name },
+    templates: templates
+      .filter(({ code }) => !used.has(code))
+      .map(template => ({
+        ...template,
+        /** Later on, who only adds a block must not bill everybody for a fee that the group once declined. */
+        isProposed:
+          isFirst && (hasHouses ? usualInNeighbourhoods.includes(template.code) : template.mandatory),
+      })),
+    currentMonth: todayKeyInZone(db).slice(0, 7),
+    dueDay: loadDuesSettings(db).dueDay,
+    maySetPayments: hasPermission(context, 'settings.manage'),
+  }
+}

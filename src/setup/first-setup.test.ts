@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
+import { execute, insertRow, queryAll } from '../core/database'
+import { setManagedOutlet } from '../core/device-location'
+import { listBookCashAccounts } from '../dues/ledger/funds'
+import { listFeeCatalog } from '../dues/members/fees'
+import { loadDuesSettings, saveDuesSettings } from '../group/settings'
+import { aGroup, moveClock } from '../testing/group'
+import { runVivovSetup } from './first-setup'
+
+const neighbourhood = {
+  address: ' Jl. Melati ',
+  area: '',
+  fees: [
+    { code: 'keamanan', prices: { DIHUNI: 50_000 } },
+    { code: 'sampah', prices: { DIHUNI: 25_000 } },
+    { code: 'kas', prices: { DIHUNI: 10_000 } },
+  ],
+  houses: [{ block: 'a', first: 1, last: 10 }],
+  startMonth: '2026-11',
+}
+
+test('a new neighbourhood has its first bills on the first of the month', async () => {
+  const { db, context } = await aGroup()
+  moveClock('2026-10-05')
+  expect(runVivovSetup(context, neighbourhood)).toHaveLength(10)
+  moveClock('2026-10-31')
+  expect(generateDueDuesInvoices(context)).toEqual([])
+  moveClock('2026-11-01')
+  expect(generateDueDuesInvoices(context)).toHaveLength(10)
+  const bills = queryAll(db, 'SELECT DISTINCT status, due_on, subtotal_idr AS total FROM bill_invoices')
+  expect(bills).toEqual([{ status: 'DRAFT', due_on: '2026-11-10', total: 85_000 }])
+})
+
+test('run again, it writes the chosen fees anew and adds what is missing, or nothing at all', async () => {
+  const { db, context, as } = await aGroup()
+  const fees = () =>
+    listFeeCatalog(db).map(({ code, active, prices }) => [code, active, Object.values(prices)])
+  runVivovSetup(context, { ...neighbourhood, dueDay: 5 })
+  execute(db, 'UPDATE vivov_fee_catalog SET deleted_at = updated_at, active = 0')
+  const [keamanan] = neighbourhood.fees
+  const again = { ...neighbourhood, address: '', houses: [], fees: [{ ...keamanan, prices: { DIHUNI: 1 } }] }
+  runVivovSetup(context, again)
+  expect(fees()).toEqual([['keamanan', true, [1]]])
+
+  const refused = (changes: object) => () => runVivovSetup(context, { ...neighbourhood, ...changes })
+  expect(refused({})).toThrow('Semua rumah ini sudah terdaftar')
+  expect(refused({ fees: [{ code: 'donatur', prices: {} }] })).toThrow('Templat vivov donatur tidak dikenal')
+  expect(refused({ dueDay: 29 })).toThrow('Jatuh tempo dari tanggal 1 sampai 28')
+  expect(() => runVivovSetup(as('PETUGAS'), again)).toThrow('tidak memiliki akses')
+  expect(fees()).toEqual([['keamanan', true, [1]]])
+  expect(loadDuesSettings(db)).toMatchObject({ address: 'Jl. Melati', dueDay: 5 })
+  expect(listBookCashAccounts(db).map(({ name }) => name)).toEqual(['Tunai Bendahara', 'Rekening kelompok'])
+})
+
+test('members who were there before are billed by the fees and the due day of the set-up', async () => {
+  const { db, context } = await aGroup()
+  const [keamanan, sampah] = neighbourhood.fees
+  const house = { ...neighbourhood, houses: [{ block: 'A', first: 1, last: 1 }], startMonth: '2025-02' }
+  runVivovSetup(context, { ...house, fees: [keamanan] })
+  runVivovSetup(context, { ...house, houses: [], fees: [sampah], startMonth: '2025-03', dueDay: 5 })
+  moveClock('2025-04-01')
+  generateDueDuesInvoices(context)
+  expect(queryAll(db, 'SELECT due_on, subtotal_idr AS total FROM bill_invoices ORDER BY period')).toEqual([
+    { due_on: '2025-02-10', total: 50_000 },
+    { due_on: '2025-03-05', total: 75_000 },
+    { due_on: '2025-04-05', total: 75_000 },
+  ])
+})
+
+test('who only adds houses applies no price that still waits for its month', async () => {
+  const { db, context } = await aGroup()
+  const block = (name: string) => [{ block: name, first: 1, last: 1 }]
+  const [keamanan] = neighbourhood.fees
+  const input = { ...neighbourhood, fees: [keamanan], houses: block('A'), startMonth: '2025-02', dueDay: 5 }
+  runVivovSetup(context, input)
+  execute(db, "UPDATE vivov_fee_catalog SET prices_json = replace(prices_json, '50000', '60000')")
+  runVivovSetup(context, { ...input, fees: [], houses: block('B') })
+  moveClock('2025-02-01')
+  generateDueDuesInvoices(context)
+  expect(queryAll(db, 'SELECT subtotal_idr AS total FROM bill_invoices ORDER BY number')).toEqual([
+    { total: 50_000 },
+    { total: 60_000 },
+  ])
+})
+
+test('the arisan of a group is set up without touching the group', async () => {
+  const { db, context } = await aGroup()
+  insertRow(db, 'locations', { id: 'arisan', name: 'Arisan', created_at: '', updated_at: '' })
+  saveDuesSettings(db, { arisanGroup: { id: 'arisan' } })
+  setManagedOutlet(db, 'arisan')
+  expect(runVivovSetup(context, { ...neighbourhood, fees: [], dueDay: 5 })).toEqual([])
+  const { arisanGroup, setUpAt, address, dueDay } = loadDuesSettings(db)
+  expect(arisanGroup).toEqual({ id: 'arisan', setUpAt: expect.any(String) })
+  expect([setUpAt, address, dueDay]).toEqual([undefined, undefined, 10])
+})

@@ -1,0 +1,159 @@
+import CheckIcon from '@mui/icons-material/Check'
+import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
+import Typography from '@mui/material/Typography'
+import { type ReactNode, useState } from 'react'
+import { useDraftBills } from '../../dues/bills/screens/draft-bills'
+import { useAction, useAnswer } from '../../page/door'
+import { MonthChips } from '../../page/fields/month-chips'
+import { Stepper } from '../../page/fields/stepper'
+import { TextField } from '../../page/fields/text-field'
+import { MainAction } from '../../page/frame/bottom-areas'
+import { PageFrame } from '../../page/frame/frame'
+import { ListRow } from '../../page/rows/list-row'
+import { RowGroup } from '../../page/rows/row-group'
+import { SectionHeader } from '../../page/rows/section-header'
+import { type Close, push } from '../../page/stack/stack'
+import { groupKindEntry } from '../../shared/group-kinds'
+import { dataNote } from '../../shared/labels/group'
+import { nextMonthKey } from '../../shared/periods'
+import { groupKindIcons } from './group-kind-icons'
+import { PaymentSettingsScreen } from './payment-settings-screen'
+import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
+import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
+
+/** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
+export function GroupSetupWizard({ close }: { close: Close<void> }) {
+  const [offer] = useState(useAnswer('group', 'setupForm')) // as it was when the page opened
+  const { kind, groupName, firstClass, templates, currentMonth } = offer
+  const { memberKind, label, subtitle, words } = groupKindEntry(kind)
+  const hasHouses = memberKind === 'RUMAH'
+  const [address, setAddress] = useState('')
+  const [area, setArea] = useState('')
+  const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code))
+  const [blocks, setBlocks] = useState<TypedBlock[]>(
+    hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
+  )
+  const [startMonth, setStartMonth] = useState(nextMonthKey(currentMonth))
+  const [dueDay, setDueDay] = useState(offer.dueDay)
+  const houses = countHouses(blocks)
+
+  const draftBills = useDraftBills()
+  const setUp = useAction('group', 'setUp', {
+    done: ids =>
+      hasHouses
+        ? `${ids.length} rumah siap. Isi nama warga kapan saja.`
+        : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`,
+    then: () => {
+      draftBills()
+      close()
+    },
+  })
+  const save = () =>
+    setUp({
+      address,
+      area,
+      fees: chosenFees(templates, firstClass.code, fees),
+      houses: typedRanges(blocks),
+      startMonth,
+      dueDay,
+    })
+
+  const sections: { title: string; content: ReactNode }[] = [
+    {
+      title: 'Alamat',
+      content: (
+        <>
+          <TextField
+            label="Alamat (boleh nanti)"
+            hint="mis. Jl. Melati"
+            value={address}
+            onChange={setAddress}
+            capitalize="words"
+            testId="setup-address"
+          />
+          <TextField
+            label="Kelurahan / desa"
+            hint="mis. Cipadung"
+            value={area}
+            onChange={setArea}
+            capitalize="words"
+            testId="setup-area"
+          />
+        </>
+      ),
+    },
+    {
+      title: 'Jenis vivov',
+      content: offer.takesFees ? (
+        <SetupFees templates={templates} className={firstClass.name} value={fees} onChange={setFees} />
+      ) : (
+        <Typography>Arisan tidak memakai vivov rutin. Setoran diatur per putaran arisan.</Typography>
+      ),
+    },
+    hasHouses && {
+      title: 'Rumah per blok',
+      content: <SetupBlocks value={blocks} onChange={setBlocks} />,
+    },
+    {
+      title: 'Mulai ditagih',
+      content: (
+        <>
+          <MonthChips
+            label="Mulai ditagih"
+            first={currentMonth}
+            count={4}
+            value={startMonth}
+            onChange={setStartMonth}
+            testId="setup-first"
+          />
+          <Stepper
+            label="Jatuh tempo tiap tanggal"
+            value={dueDay}
+            onChange={setDueDay}
+            min={1}
+            max={28}
+            testId="setup-day"
+          />
+        </>
+      ),
+    },
+    offer.maySetPayments && {
+      title: 'Rekening & QRIS',
+      content: (
+        <RowGroup>
+          <ListRow
+            icon={<QrCodeIcon />}
+            title="Rekening & QRIS kelompok"
+            detail="Ditulis di tagihan WA dan tautan warga. Uang langsung masuk ke rekening kelompok."
+            wholeDetail
+            onClick={() => push(() => <PaymentSettingsScreen />)}
+            testId="setup-payment"
+          />
+        </RowGroup>
+      ),
+    },
+  ].filter(section => section !== false)
+
+  return (
+    <PageFrame
+      title="Atur kelompok"
+      testId="group-setup"
+      bottom={
+        <MainAction startIcon={<CheckIcon />} busy={setUp.busy} onClick={save} data-testid="setup-save">
+          {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
+        </MainAction>
+      }
+    >
+      <ListRow icon={groupKindIcons[kind]} title={groupName} detail={`${label}: ${subtitle}`} wholeDetail />
+      {sections.map(({ title, content }, place) => (
+        <section key={title} style={{ display: 'contents' }}>
+          <SectionHeader title={`${place + 1}. ${title}`} />
+          {content}
+        </section>
+      ))}
+      <Typography variant="body2" color="textSecondary">
+        {dataNote.setup}
+      </Typography>
+    </PageFrame>
+  )
+}

@@ -1,0 +1,74 @@
+import { styled } from '@mui/material/styles'
+import Typography from '@mui/material/Typography'
+import type { Answer } from '../../page/door'
+import { RupiahAmountField } from '../../page/fields/amount-field'
+import { CheckRow } from '../../page/fields/choice-rows'
+import { RowGroup } from '../../page/rows/row-group'
+
+type FeeTemplate = Answer<'group', 'setupForm'>['templates'][number]
+
+/** By the code of the fee's template. */
+export type FeeChoices = Readonly<Record<string, { chosen: boolean; amount: number }>>
+
+export const firstFeeChoices = (templates: readonly FeeTemplate[], classCode: string): FeeChoices =>
+  Object.fromEntries(
+    templates.map(({ code, isProposed, prices }) => [
+      code,
+      { chosen: isProposed, amount: prices[classCode] ?? 0 },
+    ]),
+  )
+
+/** With the template's prices for all classes but the one that was asked for. */
+export const chosenFees = (templates: readonly FeeTemplate[], classCode: string, choices: FeeChoices) =>
+  templates
+    .filter(({ code }) => choices[code].chosen)
+    .map(({ code, prices }) => ({ code, prices: { ...prices, [classCode]: choices[code].amount } }))
+
+interface SetupFeesProps {
+  templates: readonly FeeTemplate[]
+  /** Whose price is asked for: that of most members. */
+  className: string
+  value: FeeChoices
+  onChange: (choices: FeeChoices) => void
+}
+
+/** What the members pay. Only what is ticked asks for its amount. */
+export function SetupFees({ templates, className, value, onChange }: SetupFeesProps) {
+  const change = (code: string, part: Partial<FeeChoices[string]>) =>
+    onChange({ ...value, [code]: { ...value[code], ...part } })
+  return (
+    <>
+      {templates.length > 0 && (
+        <RowGroup>
+          {templates.map(({ code, label, purpose, cycle }) => (
+            <div key={code}>
+              <CheckRow
+                label={label}
+                detail={purpose}
+                value={value[code].chosen}
+                onChange={chosen => change(code, { chosen })}
+                testId={`setup-fee-${code}`}
+              />
+              {value[code].chosen && (
+                <Amount>
+                  <RupiahAmountField
+                    label={`${className} per ${cycle.every_months === 12 ? 'tahun' : 'bulan'}`}
+                    value={value[code].amount}
+                    onChange={amount => change(code, { amount })}
+                    testId={`setup-amount-${code}`}
+                  />
+                </Amount>
+              )}
+            </div>
+          ))}
+        </RowGroup>
+      )}
+      <Typography variant="body2" color="textSecondary">
+        Tarif golongan lain (rumah kosong, ruko, kavling) bisa diubah di Jenis vivov.
+      </Typography>
+    </>
+  )
+}
+
+/** Below the label of its row, not below the box to tick. */
+const Amount = styled('div')({ padding: '4px var(--row-inset) 16px calc(var(--row-inset) + 40px)' })

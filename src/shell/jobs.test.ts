@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import type { AppEnv } from '../app/environment'
+import { copyErrorEntries } from '../app/error-log'
+import { openReception } from '../app/reception'
+import { AppError } from '../shared/errors'
+import { aGroup, aPhone, moveClock } from '../testing/group'
+import { type Job, jobs, type Rhythm, startJobs } from './jobs'
+
+/** Runs the jobs until so much time has passed; answers what the error log has of them, and how to come back. */
+async function runJobs(env: AppEnv, list: readonly Job[], ms: number) {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+  try {
+    const comeBack = startJobs(
+      env,
+      list,
+      openReception(env, {}, () => {}),
+    )
+    await vi.advanceTimersByTimeAsync(ms)
+    return { comeBack, faults: copyErrorEntries(env.errorLog) }
+  } finally {
+    vi.useRealTimers()
+  }
+}
+
+test('jobs run in their rhythm, and one that fails is noted once and stops no other', async () => {
+  const { env } = await aGroup()
+  const ran: Rhythm[] = []
+  const counting = (...when: Rhythm[]): Job => ({ when, run: () => ran.push(when[0]) })
+  const failing = (error: Error): Job => ({ when: ['hour'], run: () => Promise.reject(error) })
+  const list = [
+    failing(new AppError('SERVER_UNREACHABLE', 'Server tidak bisa dihubungi')),
+    failing(new Error('telepon 0812-3456-7890 rusak')),
+    counting('start'),
+    counting('hour'),
+    counting('return'),
+  ]
+  const { comeBack, faults } = await runJobs(env, list, 3_600_000)
+  expect(ran).toEqual(['start', 'hour'])
+  expect(faults).toMatchObject([{ source: 'job', message: 'Error: telepon <angka> rusak', count: 1 }])
+  comeBack()
+  await vi.waitFor(() => expect(ran.at(-1)).toBe('return'))
+})
+
+test('the jobs there are do their work on an empty phone and for every officer', async () => {
+  expect((await runJobs((await aPhone()).env, jobs, 3_600_000)).faults).toEqual([])
+  const { env, as, files } = await aGroup()
+  env.session = as('PETUGAS').user
+  for (const path of ['photos/a.jpg', 'photos/arsip/a.jpg', 'vivov_photos/a.jpg'])
+    files.put(path, new Uint8Array(1))
+  moveClock(new Date(Date.now() + 181 * 86_400_000).toISOString())
+  expect((await runJobs(env, jobs, 3_600_000)).faults).toEqual([])
+  expect(files.list().map(({ path }) => path)).toEqual(['photos/arsip/a.jpg', 'vivov_photos/a.jpg'])
+})

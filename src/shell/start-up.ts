@@ -1,0 +1,54 @@
+import { loadOwnerSession } from '../access/owner-account/session'
+import { upgradeRoles } from '../access/role-upgrades'
+import type { AppEnv } from '../app/environment'
+import { loadErrorLog } from '../app/error-log'
+import { registerBillingApp } from '../billing/bill-apps'
+import { defaultApiClient } from '../core/api-client'
+import type { AppDatabase } from '../core/database'
+import { openAppDatabase } from '../core/open-database'
+import { openServerCredential } from '../core/server-credential'
+import { duesBillingApp } from '../dues/bills/billing-wiring'
+import { createSealedValues } from '../platform/device-values'
+import type { KeyStore } from '../platform/key-store'
+import type { DeviceStorage } from '../platform/storage'
+import { AppIdentity } from '../shared/identity'
+import { loadDeviceIdentity } from './load-device-identity'
+
+export const MAIN_DATABASE = 'lumeka.db'
+
+/** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
+const upgrades: readonly ((db: AppDatabase) => void)[] = [upgradeRoles]
+
+/** What the platform gives to the worker. */
+export interface WorkerPlatform {
+  storage: DeviceStorage
+  keys: KeyStore | undefined
+}
+
+/** Opens the books and gathers what services need. */
+export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Promise<AppEnv> {
+  registerBillingApp(duesBillingApp)
+  const db = openAppDatabase(storage.open(MAIN_DATABASE))
+  for (const upgrade of upgrades) upgrade(db)
+  const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
+  const secrets = createSealedValues(storage.deviceValues, keys)
+  const { apiBaseAddress, id: app } = AppIdentity.current
+  return {
+    db,
+    storage,
+    files: storage.files,
+    secrets,
+    deviceIdentity,
+    errorLog: loadErrorLog(db),
+    apiAccess: {
+      db,
+      deviceIdentity,
+      app,
+      baseAddress: apiBaseAddress,
+      client: defaultApiClient(),
+      credential: await openServerCredential(secrets),
+    },
+    session: undefined,
+    ownerSession: await loadOwnerSession(secrets),
+  }
+}
