@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test'
 import { findBrowser } from './scripts/find-browser.mjs'
 
-const port = 4273
+const port = Number(process.env.E2E_PORT ?? 4273)
 const outDir = 'node_modules/.e2e'
 
 export default defineConfig({

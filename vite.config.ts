@@ -49,6 +49,6 @@ export default defineConfig({
     // Under Node the package's default entry comes without durable storage: take the browser's.
     alias: { '@sqlite.org/sqlite-wasm': sqliteEntry },
     testTimeout: 30_000, // hashing a PIN takes its time on a busy machine
-    include: ['src/**/*.test.ts', 'src/**/*.test.tsx'],
+    include: ['src/**/*.test.ts', 'src/**/*.test.tsx', 'scripts/*.test.ts'],
   },
 })

@@ -2,9 +2,9 @@ import { access } from './access/door'
 import { ownerAccount } from './access/owner-account/door'
 import { cash } from './cash/door'
 import { documents } from './documents/door'
-import { billing } from './dues/bills/door'
+import { bills } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
-import { group } from './dues/home/door'
+import { home } from './dues/home/door'
 import { members } from './dues/members/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
@@ -12,13 +12,13 @@ import { shell } from './shell/door'
 /** Every feature's door: what screens may ask, in one list. */
 export const doors = {
   shell,
-  billing,
+  bills,
   cash,
   documents,
   setup,
   access,
   ownerAccount,
-  group,
+  home,
   members,
   cashbook,
 }

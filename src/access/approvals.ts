@@ -1,6 +1,7 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { hasPermission, type ServiceContext } from '../core/service-context'
+import { CHAIR_PERMISSION, isChair } from '../group/rights'
 import { AppError } from '../shared/errors'
 import { verifyPin } from './pins'
 import { rolePermissions } from './roles'
@@ -15,9 +16,6 @@ export interface ApprovalCredentials {
   username: string
   pin: string
 }
-
-/** Who has this may approve as the group's chair. */
-const CHAIR = 'sales.discount.unlimited'
 
 /** What the officer reads when a chair's approval fails. */
 export interface ChairApprovalTexts {
@@ -39,18 +37,18 @@ export function approveWithChairPin(
   const { db, user } = context
   const approvesOwnItem = (id: string) => id === creatorId && hasOtherUnlimitedApprover(db, id)
   if (!credentials) {
-    if (hasPermission(context, CHAIR) && !approvesOwnItem(user.id)) return user.id
+    if (isChair(context) && !approvesOwnItem(user.id)) return user.id
     throw new AppError('APPROVAL_REQUIRED', texts.required)
   }
   const approver = findApprover(db, credentials, 'Username atau PIN Ketua salah')
-  if (!approver.permissions.includes(CHAIR)) throw new AppError('FORBIDDEN', texts.notAllowed)
+  if (!approver.permissions.includes(CHAIR_PERMISSION)) throw new AppError('FORBIDDEN', texts.notAllowed)
   if (approvesOwnItem(approver.id)) throw new AppError('FORBIDDEN', texts.ownItem)
   return approver.id
 }
 
 /** Whether the signed-in officer can't approve an item of their own. */
 export const needsOtherApprover = (context: ServiceContext): boolean =>
-  !hasPermission(context, CHAIR) || hasOtherUnlimitedApprover(context.db, context.user.id)
+  !isChair(context) || hasOtherUnlimitedApprover(context.db, context.user.id)
 
 /** Whether some other active officer may approve as chair. */
 export const hasOtherUnlimitedApprover = (db: AppDatabase, userId: string): boolean =>
@@ -58,7 +56,7 @@ export const hasOtherUnlimitedApprover = (db: AppDatabase, userId: string): bool
     db,
     'SELECT DISTINCT r.system_role, r.permissions_json FROM users u JOIN roles r ON r.id = u.role_id WHERE u.active = 1 AND u.deleted_at IS NULL AND u.id <> ?',
     [userId],
-  ).some(role => rolePermissions(role).includes(CHAIR))
+  ).some(role => rolePermissions(role).includes(CHAIR_PERMISSION))
 
 /** Voiding or refunding a sale; a supervisor may approve their own. */
 export function resolveVoidApprover(

@@ -1,5 +1,5 @@
 import { read, write } from '../app/door'
-import { setSessionUser } from '../app/session'
+import { setSessionUser } from '../app/environment'
 import { loadActivityLog } from './activity-log'
 import { changeOwnPin, confirmOwnPin } from './own-pin'
 import { loadRoleEditor, saveRole } from './role-editor'

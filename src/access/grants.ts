@@ -1,8 +1,8 @@
-import { productConfig } from '../core/config'
 import { type AppDatabase, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { type ServiceContext, userLocationScope } from '../core/service-context'
 import { AppError, newNotFoundError } from '../shared/errors'
+import { allPermissions } from '../shared/labels/access'
 import { rolePermissions } from './roles'
 
 /*
@@ -43,7 +43,7 @@ export function actorAccess({ db, user }: ServiceContext): ActorAccess {
 export function loadRoleGrant(db: AppDatabase, roleId: string): RoleGrant {
   const role = queryOne<Row<'roles'>>(db, 'SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL', [roleId])
   if (!role) throw newNotFoundError('Role')
-  const known: readonly string[] = productConfig.allPermissions
+  const known: readonly string[] = allPermissions
   return {
     systemRole: role.system_role,
     permissions: rolePermissions(role).filter(key => known.includes(key)),

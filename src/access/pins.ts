@@ -23,7 +23,7 @@ export function verifyPin(pin: string, storedHash: string): boolean {
   }
 }
 
-/** The same two, giving way to the worker's other questions. */
+/** Hashing and checking that give way to the worker's other questions. */
 export const hashPinInBackground = (pin: string): Promise<string> => hash(pin, COST)
 
 export async function verifyPinInBackground(pin: string, storedHash: string): Promise<boolean> {

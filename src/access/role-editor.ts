@@ -1,5 +1,4 @@
 import { insertAuditLog } from '../core/audit-log'
-import { productConfig } from '../core/config'
 import {
   type AppDatabase,
   execute,
@@ -14,7 +13,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
-import { type PositionCode, permissions as permissionLabels } from '../shared/labels/access'
+import { allPermissions, type PositionCode, permissions as permissionLabels } from '../shared/labels/access'
 import {
   type ActorAccess,
   actorAccess,
@@ -45,7 +44,7 @@ export function loadRoleEditor(context: ServiceContext, roleId?: string) {
     fixedPosition: role && isPosition(role.systemRole) ? positionLabel(role.position) : undefined,
     positions: pickablePositions.map(({ code }) => ({ code, label: positionLabel(code) })),
     givesOnlyOwnRights: !isOwner,
-    rights: productConfig.allPermissions.map(key => ({
+    rights: allPermissions.map(key => ({
       key,
       label: permissionLabels[key],
       held: role?.permissions.includes(key) ?? false,
@@ -69,7 +68,7 @@ function validateRoleSave(context: ServiceContext, { position, permissions }: Ro
   if (!position) throw new AppError('VALIDATION', 'Pilih jabatan dulu')
   requirePermission(context, 'users.manage')
   if (!isPosition(position) || position === 'OWNER') throw newInvalidError('Pilih jabatan dari daftar')
-  const known: readonly string[] = productConfig.allPermissions
+  const known: readonly string[] = allPermissions
   if (!permissions.every(key => known.includes(key)))
     throw new AppError('VALIDATION', 'Hak akses tidak dikenal')
   return { position, permissions: known.filter(key => permissions.includes(key)) }

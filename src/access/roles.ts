@@ -1,11 +1,10 @@
 import { editionConfig, productConfig } from '../core/config'
-import { type AppDatabase, execute, insertRow, queryAll } from '../core/database'
+import { type AppDatabase, insertRow, queryAll, reviseRow } from '../core/database'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
-import { nowIso } from '../core/time'
 import { AppIdentity } from '../shared/identity'
-import { type PositionCode, positions, type SystemRole } from '../shared/labels/access'
+import { allPermissions, type PositionCode, positions, type SystemRole } from '../shared/labels/access'
 
 export interface RoleSummary {
   id: string
@@ -34,8 +33,7 @@ export const listRoles = (db: AppDatabase): RoleSummary[] =>
 /** An owner may do everything: older databases list fewer rights for the role than there are now. */
 export const rolePermissions = (
   role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>,
-): readonly string[] =>
-  role.system_role === 'OWNER' ? productConfig.allPermissions : JSON.parse(role.permissions_json)
+): readonly string[] => (role.system_role === 'OWNER' ? allPermissions : JSON.parse(role.permissions_json))
 
 /** Adds a role as every group has it; answers its id. */
 export function insertSystemRole(db: AppDatabase, code: SystemRole, now: string): string {
@@ -105,10 +103,6 @@ export function topUpCollectorRolePermissions(db: AppDatabase): void {
     const held: string[] = JSON.parse(permissions_json)
     const missing = permissions.filter(key => !held.includes(key))
     if (missing.length === 0) continue
-    execute(db, 'UPDATE roles SET permissions_json = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
-      JSON.stringify([...held, ...missing]),
-      nowIso(),
-      id,
-    ])
+    reviseRow(db, 'roles', id, { permissions_json: JSON.stringify([...held, ...missing]) })
   }
 }

@@ -1,6 +1,5 @@
-import { type AppEnv, requireServiceContext } from '../app/environment'
+import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import { recordAppError } from '../app/error-log'
-import { setSessionUser } from '../app/session'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { clearDeviceLocationCache, currentStoreLocationId } from '../core/device-location'

@@ -1,5 +1,4 @@
-import { type AppEnv, requireServiceContext } from '../app/environment'
-import { setSessionUser } from '../app/session'
+import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import type { AppDatabase } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'

@@ -1,6 +1,7 @@
 import type { ApiAccess } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import type { DeviceIdentity } from '../core/device-identity'
+import { clearDeviceLocationCache } from '../core/device-location'
 import type { ServiceContext, SessionUser } from '../core/service-context'
 import type { SealedValues } from '../platform/device-values'
 import type { FileStore } from '../platform/files'
@@ -41,4 +42,10 @@ export interface OwnerSession {
   readonly emailConfirmed: boolean
   /** As the server told. Only the server decides whether the token still holds. */
   readonly expiresAt: string | null
+}
+
+/** Makes somebody the officer for whom the services work; with nobody, the page shows the sign-in. */
+export function setSessionUser(env: AppEnv, user: SessionUser | undefined): void {
+  if (!user) clearDeviceLocationCache(env.db)
+  env.session = user
 }

@@ -6,10 +6,10 @@ import { AppError } from '../shared/errors'
 import { aGroup, type TestGroup } from '../testing/group'
 import { type Door, read, write } from './door'
 import type { AppEnv } from './environment'
+import { setSessionUser } from './environment'
 import { copyErrorEntries } from './error-log'
 import type { FromWorker } from './messages'
 import { openReception } from './reception'
-import { setSessionUser } from './session'
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 

@@ -15,7 +15,7 @@ export interface BillingApp {
   readonly makePlanner: (db: AppDatabase, schedule: BillSchedule) => BillSchedulePlanner
   /** What the sale that records a payment calls a kind of line, on a bill that has a name of its own. */
   readonly saleLineName: (db: AppDatabase, invoice: BillInvoice) => string | undefined
-  /** The same for all other bills, where this application has a word of its own. */
+  /** The name of a sale's line by the kind of the bill's line, where this application has a word of its own. */
   readonly kindLabel: (lineKind: string) => string | undefined
   /** Takes back what the application itself did with a payment that is being cancelled. */
   readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void

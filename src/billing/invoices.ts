@@ -167,7 +167,7 @@ export function recomputeInvoiceTotals(db: AppDatabase, invoiceId: string): void
   writeInvoiceTotals(db, invoice, lines, allocatePaymentsOverLines(toAllocationLines(lines), payments))
 }
 
-/** The same for whoever has spread the payments already, with other changes of the bill. Answers its status. */
+/** Writes a bill's totals from payments that are spread already, with other changes of it. Answers its status. */
 export function writeInvoiceTotals(
   db: AppDatabase,
   invoice: BillInvoice,

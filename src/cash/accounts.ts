@@ -1,4 +1,4 @@
-import { type AppDatabase, insertRow, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, insertRow, queryOne, reviseRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
@@ -78,8 +78,7 @@ function adoptUnassignedDrawer(db: AppDatabase, locationId: string): string | un
   if (!queryOne(db, 'SELECT 1 FROM locations WHERE id = ? AND is_default = 1', [locationId])) return undefined
   const drawer = firstDrawer(db, 'location_id IS NULL')
   if (!drawer) return undefined
-  const changes = { location_id: locationId, updated_at: nowIso(), version: drawer.version + 1 }
-  updateRows(db, 'cash_accounts', changes, 'id = ?', [drawer.id])
+  reviseRow(db, 'cash_accounts', drawer.id, { location_id: locationId })
   return drawer.id
 }
 

@@ -6,7 +6,8 @@ import {
   type SqlRow,
 } from '../platform/sqlite'
 import { contractHasTable, type EditionContract } from './schema/contract'
-import type { NewRow, TableName } from './schema/rows'
+import type { NewRow, RevisedTable, TableName } from './schema/rows'
+import { nowIso } from './time'
 
 const MOST_STATEMENTS = 300
 
@@ -88,10 +89,38 @@ export function updateRows<T extends TableName>(
   conditionValues: readonly SqlParameter[],
 ): void {
   const values = givenColumns(changes)
-  const assignments = Object.keys(values).map(column => `"${column}" = ?`)
-  const sql = `UPDATE "${table}" SET ${assignments.join(', ')} WHERE ${condition}`
+  const sql = `UPDATE "${table}" SET ${assignments(values)} WHERE ${condition}`
   cachedStatement(db, sql).run([...Object.values(values), ...conditionValues])
 }
+
+/** What a change of a record may set: its version counts up by itself. */
+type Revision<T extends RevisedTable> = Partial<Omit<NewRow<T>, 'version'>>
+
+/** Changes a record and stamps it: when phones meet, the stamps tell whose change is the later. */
+export const reviseRow = <T extends RevisedTable>(
+  db: AppDatabase,
+  table: T,
+  id: string,
+  changes: Revision<T>,
+): void => reviseRows(db, table, changes, 'id = ?', [id])
+
+/** Changes and stamps every record that meets the condition. */
+export function reviseRows<T extends RevisedTable>(
+  db: AppDatabase,
+  table: T,
+  changes: Revision<T>,
+  condition: string,
+  conditionValues: readonly SqlParameter[] = [],
+): void {
+  const values = { updated_at: nowIso(), ...givenColumns(changes) }
+  const sql = `UPDATE "${table}" SET ${assignments(values)}, version = version + 1 WHERE ${condition}`
+  cachedStatement(db, sql).run([...Object.values(values), ...conditionValues])
+}
+
+const assignments = (values: object): string =>
+  Object.keys(values)
+    .map(column => `"${column}" = ?`)
+    .join(', ')
 
 /** One "?" per element, for the parentheses of an IN condition. */
 export const sqlPlaceholders = (values: readonly unknown[]): string => values.map(() => '?').join(', ')

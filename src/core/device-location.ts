@@ -34,7 +34,7 @@ export function requireStoreLocationId(db: AppDatabase): string {
   return id
 }
 
-/** The same for writers that also work before a group exists. */
+/** This phone's location or nothing, for writers that also work before a group exists. */
 export function currentStoreLocationId(db: AppDatabase): string | undefined {
   try {
     return requireStoreLocationId(db)

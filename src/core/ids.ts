@@ -39,7 +39,8 @@ export function stableIdFromKey(key: string): string {
 }
 
 /**
- * Gives the ids of the rows that one act writes. A key that names a record, such as "link|" and a request's id,
+ * Gives the ids of the rows that one act writes: fresh ones for a key without "|", else ids that follow from the key.
+ * A key that names a record, such as "link|" and a request's id,
  * can come up on two phones that are offline: the rows of both acts take the same ids, so that the money counts
  * once when the phones meet. Where one act hands its key on to another, each needs a word of its own behind it.
  */

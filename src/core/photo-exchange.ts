@@ -3,7 +3,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import type { FileStore } from '../platform/files'
 import { AppError, newInvalidError } from '../shared/errors'
 import { type ApiAccess, apiBaseUrl, retryOnTokenExpired, serverToken, uploadApiBytes } from './api-client'
-import { type AppDatabase, execute, queryAll, updateRows } from './database'
+import { type AppDatabase, queryAll, reviseRow, updateRows } from './database'
 import { isUuid } from './ids'
 import { getMeta, putMeta } from './settings'
 import { syncEnabled } from './sync-settings'
@@ -105,12 +105,7 @@ async function uploadWaiting(place: PhotoPlace, photos: ExchangedPhotos, done: P
     })
     if (!refusal) {
       const now = nowIso()
-      // The version counts on from what it is by now: the row may have changed while its photo was on its way.
-      execute(
-        db,
-        `UPDATE ${photos.table} SET uploaded_at = ?, updated_at = ?, version = version + 1 WHERE id = ?`,
-        [typeof uploadedAt === 'string' ? uploadedAt : now, now, id],
-      )
+      reviseRow(db, photos.table, id, { uploaded_at: typeof uploadedAt === 'string' ? uploadedAt : now })
       done.uploaded++
       continue
     }

@@ -1,6 +1,6 @@
 import { insertAuditLog, maskText } from '../core/audit-log'
 import { productConfig } from '../core/config'
-import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne, reviseRow } from '../core/database'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
@@ -72,8 +72,7 @@ export function updateCustomer(context: ServiceContext, id: string, changes: Cus
       address: trimToNull(contact.address),
       notes: trimToNull(changes.notes),
     }
-    const revision = { updated_at: nowIso(), version: before.version + 1 }
-    updateRows(db, 'customers', { ...after, ...revision }, 'id = ?', [id])
+    reviseRow(db, 'customers', id, after)
     insertAuditLog(db, user.id, 'UPDATE', 'customers', { entityId: id, before, after })
   })
 }

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, queryOne, reviseRow } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { nowIso } from '../core/time'
@@ -38,18 +38,11 @@ export function mergeCustomerGroup(db: AppDatabase, [survivor, ...others]: reado
   const mainName = changes.name ?? survivor.name
   for (const other of others) {
     const moved = repointCustomerReferences(db, other.id, survivor.id, now)
-    updateRows(
-      db,
-      'customers',
-      {
-        merged_into: survivor.id,
-        member_no: other === memberDonor ? null : undefined,
-        updated_at: now,
-        version: other.version + 1,
-      },
-      'id = ?',
-      [other.id],
-    )
+    reviseRow(db, 'customers', other.id, {
+      merged_into: survivor.id,
+      member_no: other === memberDonor ? null : undefined,
+      updated_at: now,
+    })
     const mergedBefore = repointMergedChildren(db, other.id, survivor.id, now)
     insertAuditLog(db, undefined, 'MERGE_CUSTOMER_AUTO', 'customers', {
       id: stableIdFromKey(`customer-auto-merge|${survivor.id}|${other.id}`),
@@ -66,8 +59,7 @@ export function mergeCustomerGroup(db: AppDatabase, [survivor, ...others]: reado
     })
   }
   if (updated.length > 0) {
-    const revision = { updated_at: now, version: survivor.version + 1 }
-    updateRows(db, 'customers', { ...changes, ...revision }, 'id = ?', [survivor.id])
+    reviseRow(db, 'customers', survivor.id, { ...changes, updated_at: now })
   }
   return others.length
 }

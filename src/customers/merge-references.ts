@@ -1,4 +1,4 @@
-import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, execute, queryAll, queryOne, reviseRow, updateRows } from '../core/database'
 import { currentStoreLocationId } from '../core/device-location'
 import { stableIdFromKey } from '../core/ids'
 import { activeDeviceCode } from '../core/sync-settings'
@@ -68,8 +68,7 @@ function repointCustomer(
   now: string,
   reason: 'MERGE_REPOINT' | 'CHAIN_FIX',
 ): void {
-  const changes = { merged_into: toId, updated_at: now, version: customer.version + 1 }
-  updateRows(db, 'customers', changes, 'id = ?', [customer.id])
+  reviseRow(db, 'customers', customer.id, { merged_into: toId, updated_at: now })
   execute(
     db,
     'INSERT OR IGNORE INTO customer_chain_fixes (id, customer_id, old_merged_into, new_merged_into, at, location_id, device_code, reason) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

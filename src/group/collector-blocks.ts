@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { listOfficersWithBlocks, type OfficerBlocks } from './officers'
-import { isCollectorUser } from './rights'
+import { canSeeNames, isCollectorUser } from './rights'
 
 /** The blocks to which a collector is limited; none for the whole neighbourhood. */
 export const collectorBlocks = (db: AppDatabase, userId: string): string[] =>
@@ -26,5 +26,5 @@ export function canAccessMemberBlock(
   if (isCollectorUser(context))
     return blockAllowedForCollector(collectorBlocks(context.db, context.user.id), block)
   if (contact) return hasPermission(context, 'customers.contact')
-  return hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+  return canSeeNames(context)
 }

@@ -6,7 +6,7 @@ import { loadDuesSettings } from './settings'
 /** The day on which an instant falls for the group. */
 export const localDateOf = (db: AppDatabase, instant: string): string => localDatesOf(db)(instant)
 
-/** The same for thousands of instants, which mostly come in their order. */
+/** Tells the group's day of thousands of instants quickly, as they mostly come in their order. */
 export function localDatesOf(db: AppDatabase): (instant: string) => string {
   const { zone } = loadDuesSettings(db)
   let lastHour = ''

@@ -8,7 +8,7 @@ import { mergeDuesSettings } from './settings'
 test('the home names the place only when there are several, and the arisan by its own name', async () => {
   const { db, context, ask } = await aGroup()
   const group = businessName(db)
-  const title = async () => (await ask('group', 'home')).title
+  const title = async () => (await ask('home', 'page')).title
   const open = (id: string, name: string) =>
     insertRow(db, 'locations', { id, name, created_at: 'now', updated_at: 'now' })
 

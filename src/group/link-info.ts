@@ -1,4 +1,4 @@
-import { type AppDatabase, execute, inTransaction, queryAll } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, reviseRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import { nowIso } from '../core/time'
 import { businessName } from './business-profile'
@@ -49,14 +49,8 @@ export function ensureMemberTrackCodes(db: AppDatabase): number {
     "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND coalesce(track_code, '') = ''",
   )
   if (members.length === 0) return 0
-  const now = nowIso()
   inTransaction(db, () => {
-    for (const { id } of members)
-      execute(
-        db,
-        'UPDATE vivov_members SET track_code = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-        [newLinkCode(), now, id],
-      )
+    for (const { id } of members) reviseRow(db, 'vivov_members', id, { track_code: newLinkCode() })
   })
   return members.length
 }

@@ -1,4 +1,4 @@
-import { type AppDatabase, execute } from '../core/database'
+import { type AppDatabase, reviseRows } from '../core/database'
 import {
   canReachPhotoServer,
   type ExchangedPhotos,
@@ -8,7 +8,6 @@ import {
   photoPath,
   storePhoto,
 } from '../core/photo-exchange'
-import { nowIso } from '../core/time'
 import type { FileStore } from '../platform/files'
 
 /** Photos that back the group's books. The residents' pages show them, so the server needs them too. */
@@ -31,9 +30,9 @@ export async function uploadDuesPhotos(place: PhotoPlace): Promise<PhotoExchange
 }
 
 const markPhotosForCloud = (db: AppDatabase): void =>
-  execute(
+  reviseRows(
     db,
-    `UPDATE vivov_photos SET cloud = 1, updated_at = ?, version = version + 1
-     WHERE cloud = 0 AND deleted_at IS NULL AND owner_type IN ('EXPENSE', 'BOX', 'PAYOUT')`,
-    [nowIso()],
+    'vivov_photos',
+    { cloud: 1 },
+    "cloud = 0 AND deleted_at IS NULL AND owner_type IN ('EXPENSE', 'BOX', 'PAYOUT')",
   )

@@ -1,13 +1,31 @@
 import { editionConfig } from '../core/config'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
+import type { Permission } from '../shared/labels/access'
+
+/** Who holds it approves as the group's chair, whatever the role is called. */
+export const CHAIR_PERMISSION: Permission = 'sales.discount.unlimited'
+
+export const isChair = (context: ServiceContext): boolean => hasPermission(context, CHAIR_PERMISSION)
+
+export const isCollectorUser = ({ user }: ServiceContext): boolean =>
+  user.systemRole === editionConfig.collector.role
+
+/** Whether the signed-in officer keeps the group's records: members, fees, bills and funds. */
+export const canManageVivov = (context: ServiceContext): boolean => hasPermission(context, 'customers.manage')
+
+export const requireVivovManage = (context: ServiceContext): void =>
+  requirePermission(context, 'customers.manage')
+
+export const canSeeNames = (context: ServiceContext): boolean =>
+  hasPermission(context, 'customers.view') || canManageVivov(context)
 
 export const collectorOutflowMessage = 'Penagih tidak bisa mencatat uang keluar'
 
 /** First in everything that takes money out or moves it between funds and accounts. */
 export function requireNotCollectorForOutflow(context: ServiceContext): void {
   if (isCollectorUser(context)) throw new AppError('FORBIDDEN', collectorOutflowMessage)
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
 }
 
 /** Whether the signed-in officer may see the group's money. */
@@ -19,8 +37,13 @@ export function requireFinanceView(context: ServiceContext): void {
   if (!canSeeFinance(context)) throw new AppError('FORBIDDEN', 'Kas hanya untuk Bendahara dan Ketua.')
 }
 
-export const isCollectorUser = ({ user }: ServiceContext): boolean =>
-  user.systemRole === editionConfig.collector.role
-
-export const canSeeNames = (context: ServiceContext): boolean =>
-  hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+/** What the home and the settings offer to the signed-in officer. Screens never read permissions themselves. */
+export const officerRights = (context: ServiceContext) => ({
+  isOwner: context.user.systemRole === 'OWNER',
+  canManage: canManageVivov(context),
+  canTakeMoney: hasPermission(context, 'sales.checkout'),
+  canKeepShift: hasPermission(context, 'shift.manage'),
+  canChangeSettings: hasPermission(context, 'settings.manage'),
+  canManageStaff: hasPermission(context, 'users.manage'),
+  canSeeActivity: hasPermission(context, 'audit.view'),
+})

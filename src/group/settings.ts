@@ -4,6 +4,7 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { dateKeyInZone, zoneOffsets } from '../shared/dates'
+import { newInvalidError } from '../shared/errors'
 import { type GroupKind, isGroupKind } from '../shared/group-kinds'
 import { type GreetingCode, greetings, type WorshipCode, worshipWords } from '../shared/labels/group'
 
@@ -80,7 +81,7 @@ export function mergeDuesSettings(context: ServiceContext, patch: Partial<DuesSe
   saveDuesSettings(context.db, patch)
 }
 
-/** The same for writers that go by a rule of their own. Whatever the patch doesn't give stays as it is. */
+/** Saves without asking for a right, for writers that go by a rule of their own. Whatever the patch doesn't give stays as it is. */
 export function saveDuesSettings(db: AppDatabase, patch: Partial<DuesSettings>): void {
   const given = Object.entries(patch).filter(([, value]) => value !== undefined)
   putSetting(db, duesSettingsKey, { ...storedRecord(db), ...Object.fromEntries(given) }, nowIso())
@@ -125,4 +126,11 @@ const filledTexts = (value: unknown): Record<string, string> =>
 function arisanGroup(value: unknown): DuesSettings['arisanGroup'] {
   const { id, setUpAt } = record(value) ?? {}
   return typeof id === 'string' ? { id, setUpAt: text(setUpAt) } : undefined
+}
+
+/** Which kind of place of worship the group has: gifts are called by its word. */
+export function setWorshipKind(context: ServiceContext, code: string): void {
+  const worship = worshipWords.find(words => words.code === code)
+  if (!worship) throw newInvalidError('Jenis rumah ibadah tidak dikenal')
+  mergeDuesSettings(context, { worship: worship.code })
 }

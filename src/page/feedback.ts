@@ -18,7 +18,7 @@ export async function runWithFeedback<Result>(
   }
 }
 
-/** The same for a button. */
+/** A button's task, run with feedback and one at a time. */
 export const useTask = <Args extends unknown[], Result>(
   task: (...args: Args) => Promise<Result>,
   done?: string,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { sqlite } from '../testing/database'
 import { memoryKeyStore } from '../testing/key-store'
-import { sqlite } from '../testing/sqlite'
 import { createDeviceValues, createSealedValues } from './device-values'
 import { connect } from './sqlite'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sqlite } from '../testing/sqlite'
+import { sqlite } from '../testing/database'
 import { connect } from './sqlite'
 
 test('gives back what it was given', () => {

@@ -37,7 +37,7 @@ function loadComponentsByParentVariant(
   return components
 }
 
-/** The same with today's costs. */
+/** The components of bundles, with today's costs. */
 export function loadComponentCosts(
   db: AppDatabase,
   parentIds: readonly string[],

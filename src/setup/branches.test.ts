@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { setSessionUser } from '../app/session'
+import { setSessionUser } from '../app/environment'
 import { insertRow } from '../core/database'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
 import { saveDuesSettings } from '../group/settings'

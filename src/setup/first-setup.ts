@@ -1,8 +1,8 @@
 import { insertAuditLog } from '../core/audit-log'
 import { editionConfig } from '../core/config'
-import { type AppDatabase, execute, insertRow, inTransaction, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryOne, reviseRow, reviseRows } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
-import { requirePermission, type ServiceContext } from '../core/service-context'
+import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { fundIdFor, seedDefaultFunds } from '../dues/ledger/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/classes'
@@ -10,6 +10,7 @@ import { applyFeeChangeToMembers, feeIdFor, listFeeCatalog } from '../dues/membe
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
+import { requireVivovManage } from '../group/rights'
 import { type DuesSettings, loadDuesSettings, saveDuesSettings } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
 
@@ -43,7 +44,7 @@ export function isGroupSetUp(db: AppDatabase): boolean {
 
 /** Can be run again: it adds what is missing and writes the chosen fees anew. Answers the ids of the new houses. */
 export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): string[] {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { dueDay, fees, houses, startMonth } = input
   if (dueDay !== undefined && !(dueDay >= 1 && dueDay <= 28))
     throw newInvalidError('Jatuh tempo dari tanggal 1 sampai 28')
@@ -90,11 +91,7 @@ function renameDefaultCashAccounts(db: AppDatabase): void {
     ['Laci Kasir', 'Tunai Bendahara'],
     ['Rekening Bank', 'Rekening kelompok'],
   ])
-    execute(
-      db,
-      'UPDATE cash_accounts SET name = ?, updated_at = ?, version = version + 1 WHERE name = ? AND deleted_at IS NULL',
-      [to, nowIso(), from],
-    )
+    reviseRows(db, 'cash_accounts', { name: to }, 'name = ? AND deleted_at IS NULL', [from])
 }
 
 function applyFeeTemplates(
@@ -128,8 +125,7 @@ function applyFeeTemplates(
       id,
     ])
     if (stored) {
-      const revived = { ...values, deleted_at: null, version: stored.version + 1 }
-      updateRows(db, 'vivov_fee_catalog', revived, 'id = ?', [id])
+      reviseRow(db, 'vivov_fee_catalog', id, { ...values, deleted_at: null })
     } else {
       const sort = nextSort(db, 'vivov_fee_catalog', locationId)
       insertRow(db, 'vivov_fee_catalog', {

@@ -10,6 +10,7 @@ import { nowIso } from '../core/time'
 import { hasBusinessProfile } from '../group/business-profile'
 import { AppError } from '../shared/errors'
 import type { SystemRole } from '../shared/labels/access'
+import { allPermissions } from '../shared/labels/access'
 import { applyBusinessPreset, businessTypePreset, planPresetForStore } from './presets'
 
 export interface BusinessSetupInput {
@@ -39,7 +40,7 @@ interface Owner {
 
 type Stamps = { created_at: string; updated_at: string }
 
-const { setup, roles, allPermissions } = productConfig
+const { setup, roles } = productConfig
 
 /** Turns empty books into a working group, whole or not at all; answers the owner's id. */
 export function setupBusiness(db: AppDatabase, input: BusinessSetupInput, ownerInput: OwnerInput): string {

@@ -64,7 +64,7 @@ export function addDays(date: Date, days: number): Date {
   return calendarDate(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate() + days)
 }
 
-/** The same for a day as text. */
+/** The day so many days later, both as text. */
 export const addDaysToKey = (day: string, days: number): string =>
   formatIsoDate(addDays(parseIsoDate(day), days))
 

@@ -1,3 +1,4 @@
+import { version } from '../../package.json'
 import { buildSettings } from './build-settings'
 import { type GroupKind, groupKinds } from './group-kinds'
 import type { SystemRole } from './labels/access'
@@ -48,7 +49,7 @@ export const editionProfileVivov: EditionProfile = {
   setupSummaryHeading: 'Yang langsung disiapkan untuk kelompok ini',
   apiBaseAddress: buildSettings.apiBaseAddress,
   downloadBaseAddress: buildSettings.downloadBaseAddress,
-  version: '0.2.1',
+  version,
   supportWhatsApp: buildSettings.supportWhatsApp,
   documentWord: 'tagihan',
   expenseHint: 'mis. gaji satpam atau listrik pos ronda',

@@ -7,7 +7,7 @@ export function normalizePhoneIntl(phone: string | null | undefined): string | u
   return national ? `+62${national[1]}` : undefined
 }
 
-/** The same in the form that the group keeps: "0812…". */
+/** A phone number in the form that the group keeps: "0812…". */
 export function normalizePhoneNational(phone: string | null | undefined): string | undefined {
   const international = normalizePhoneIntl(phone)
   return international && `0${international.slice(3)}`
@@ -18,4 +18,14 @@ export function normalizePhoneLocal(phone: string | null | undefined): string {
   const digits = (phone ?? '').replace(/\D/g, '')
   if (digits.startsWith('62')) return `0${digits.slice(2)}`
   return digits.startsWith('8') ? `0${digits}` : digits
+}
+
+/** WhatsApp wants the country code without "+" or "0". */
+export function waPhoneDigits(phone: string): string {
+  return phone.replace(/\D/g, '').replace(/^0/, '62')
+}
+
+/** The link that opens a chat with the text already typed. */
+export function whatsAppChatUri(phone: string, text: string): string {
+  return `https://wa.me/${waPhoneDigits(phone)}?text=${encodeURIComponent(text)}`
 }

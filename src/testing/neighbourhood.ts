@@ -28,7 +28,7 @@ export async function aNeighbourhood(): Promise<ServiceContext> {
   return fillNeighbourhood(await temporaryStorage())
 }
 
-/** The same as a database file. */
+/** The large neighbourhood as a database file. */
 export async function neighbourhoodImage(): Promise<Uint8Array> {
   const storage = await temporaryStorage()
   fillNeighbourhood(storage)

@@ -1,6 +1,6 @@
 import { openStorage } from '../platform/storage'
+import { sqlite } from './database'
 import { installPrivateFileSystem } from './opfs'
-import { sqlite } from './sqlite'
 
 // Commits a row with its photo, says so, and goes on until somebody kills it.
 const [, folder, name] = process.argv

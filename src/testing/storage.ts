@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type DeviceStorage, openStorage } from '../platform/storage'
+import { sqlite } from './database'
 import { installPrivateFileSystem } from './opfs'
-import { sqlite } from './sqlite'
 
 /** Where this process keeps its private file system. */
 export const privateFolder = mkdtempSync(join(tmpdir(), 'lumeka-'))

@@ -5,8 +5,7 @@ import { businessName } from '../../group/business-profile'
 import { emailPattern } from '../../shared/email'
 import { AppError } from '../../shared/errors'
 import { AppIdentity } from '../../shared/identity'
-import { normalizePhoneIntl } from '../../shared/phones'
-import { whatsAppChatUri } from '../../shared/whatsapp'
+import { normalizePhoneIntl, whatsAppChatUri } from '../../shared/phones'
 import { invalidPhoneMessage } from '../staff-fields'
 import {
   applyAccountReply,

@@ -3,6 +3,7 @@ import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
 import { todayKeyInZone } from '../../group/settings'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
 import { unlessRefused } from '../../shared/errors'
 import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
@@ -13,7 +14,6 @@ import {
   recomputeInvoiceTotals,
   requireBillInvoice,
 } from '../invoices'
-import { isMonthPeriodCode } from '../period-labels'
 import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
 import {
@@ -39,7 +39,7 @@ export function generateDueDuesInvoices(context: ServiceContext): string[] {
 }
 
 /**
- * The same for one payer, after each change of what is billed: nobody may issue a draft by terms that are gone. It
+ * Writes one payer's drafts anew, after each change of what is billed: nobody may issue a draft by terms that are gone. It
  * belongs to the change, and so asks for no further right.
  */
 export function redraftBills(db: AppDatabase, scheduleId: string): void {

@@ -5,9 +5,9 @@ import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { formatUtcTimestamp, nowIso } from '../../core/time'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { requireBillingAppRight } from '../bill-apps'
-import { isMonthPeriodCode } from '../period-labels'
 
 /** Who is billed for what, and from when. The prices stand in dated versions of its terms. */
 export type BillSchedule = Row<'bill_schedules'>
@@ -20,25 +20,25 @@ export interface ScheduleTerms {
     period_months?: number
     /** The price of a whole contract of several months. */
     period_price_idr?: number
-    /** Whether the first and the last part of a month are charged by the day; they are. */
+    /** Whether the first and the last part of a month are charged by the day; they are when left out. */
     prorate_in?: boolean
     prorate_out?: boolean
   }
   due: {
     /** Due on the day of the month on which the schedule starts, or on one day for everybody. */
     rule: 'FOLLOW_START' | 'FIXED_DAY'
-    /** 1. */
+    /** The day of the month for FIXED_DAY; the 1st when left out. */
     day?: number
-    /** How long before its due date a bill is written; 5. */
+    /** How long before its due date a bill is written; 5 days when left out. */
     draft_days_before?: number
   }
-  /** 3. */
+  /** How long after its due date a bill is not yet late; 3 days when left out. */
   grace_days?: number
   late?: LateRule
   fees?: TermsFee[]
   addons?: { code: string; label?: string; amount_idr: number }[]
   relief?: TermsRelief[]
-  /** For fees per person; 1. */
+  /** For fees per person; one when left out. */
   occupants?: number
 }
 

@@ -1,4 +1,3 @@
-import { allPermissions, permissions, positions } from '../../shared/labels/access'
 import { billing } from './billing'
 import { laundryPayment, presetRules, presets, tripService } from './presets'
 import { fixedRoleIds, roles } from './roles'
@@ -7,9 +6,6 @@ import { vivov } from './vivov'
 
 /** What the program knows before anybody types a word. Nothing here changes while it runs. */
 export const productConfig = {
-  permissions,
-  allPermissions,
-  positions,
   roles,
   fixedRoleIds,
   setup,

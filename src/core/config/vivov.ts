@@ -1,27 +1,13 @@
-import { groupKinds } from '../../shared/group-kinds'
-import * as arisan from '../../shared/labels/arisan'
-import * as cashbook from '../../shared/labels/cashbook'
-import * as closings from '../../shared/labels/closings'
-import * as community from '../../shared/labels/community'
-import * as group from '../../shared/labels/group'
-import * as members from '../../shared/labels/members'
 import * as templates from './vivov-templates'
 import * as texts from './vivov-texts'
 
 /** What makes this edition one for community dues. Labels stand in `shared/labels`, where screens read them too. */
 export const vivov = {
-  ...group,
-  ...members,
-  ...cashbook,
-  ...closings,
-  ...community,
-  ...arisan,
   ...templates,
   ...texts,
 
   /** The settings key of the group's own values, which win over `defaults`. */
   setting: 'vivov',
-  groupKinds,
   defaults: {
     due: { day: 10, draftDaysBefore: 9 },
     prepayMonths: [3, 6, 12],

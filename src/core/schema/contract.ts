@@ -3,8 +3,14 @@ import type { Column, Columns, TableOptions, TableSpec } from './columns'
 import type { TableName } from './rows'
 import { sharedSettingKeys, tables } from './tables'
 
-/** Compared as text with the version stored in a database: names must sort by age. */
-const schemaVersion = '0001_first_books'
+/**
+ * Every form that the tables have had, the oldest first. Books get new columns and indexes only when the version
+ * is another, so a test refuses a change of the tables until its fingerprint has been added here.
+ */
+export const schemaHistory = ['first_books', 'e5caa52c']
+
+/** Compared as text with the version stored in a database: the number in front sorts them by age. */
+const schemaVersion = `${String(schemaHistory.length).padStart(4, '0')}_${schemaHistory[schemaHistory.length - 1]}`
 
 export interface ContractColumn {
   name: string

@@ -15,3 +15,8 @@ export type Row<T extends TableName> = { [K in keyof ColumnsOf<T>]: Value<Column
 export type NewRow<T extends TableName> = {
   [K in Exclude<keyof ColumnsOf<T>, OptionalKeys<ColumnsOf<T>>>]: Given<ColumnsOf<T>[K]>
 } & { [K in OptionalKeys<ColumnsOf<T>>]?: Given<ColumnsOf<T>[K]> }
+
+/** The tables whose records people change: each change stamps the time and counts the version up. */
+export type RevisedTable = {
+  [T in TableName]: 'updated_at' | 'version' extends keyof Row<T> ? T : never
+}[TableName]

@@ -17,7 +17,7 @@ export const sharedSettingKeys = [
 
 /**
  * Every table, in the order in which the database makes them. Columns are only ever added, at the end of
- * a table, and with a new `schemaVersion`.
+ * a table, and with a new entry in `schemaHistory`.
  */
 export const tables = {
   business_profile: synced({

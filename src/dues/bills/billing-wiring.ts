@@ -1,10 +1,11 @@
 import type { BillingApp } from '../../billing/bill-apps'
 import type { BillInvoice } from '../../billing/invoices'
-import { describeBillPeriod, findCampaign, stripVivovPrefix } from '../../billing/period-labels'
+import { arisanName, describeBillPeriod, stripVivovPrefix } from '../../billing/period-labels'
 import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind } from '../../group/group-kind'
+import { parseBillPeriod } from '../../shared/bill-periods'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { returnSharesToPayer, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
 
@@ -26,17 +27,12 @@ const memberCode = (db: AppDatabase, id: string): string | undefined =>
   queryOne<{ code: string }>(db, 'SELECT code FROM vivov_members WHERE id = ?', [id])?.code
 
 /** Sales for campaigns and arisan rounds carry their names; a month's dues go by the kind of line. */
-function saleLineLabel(db: AppDatabase, { period }: BillInvoice): string | undefined {
+function saleLineLabel(db: AppDatabase, invoice: BillInvoice): string | undefined {
   const { ARISAN, CAMPAIGN } = editionConfig.saleLines
-  if (period.startsWith('A:')) {
-    const arisan = describeBillPeriod(db, period)
-      .replace(/^Setoran /, '')
-      .replace(/ putaran \d+$/, '')
-    return ARISAN.replace('{nama}', () => arisan)
-  }
-  if (!period.startsWith('X:')) return undefined
-  const code = period.slice(2)
-  return CAMPAIGN.replace('{nama}', () => stripVivovPrefix(findCampaign(db, code)?.name ?? code))
+  const period = parseBillPeriod(invoice.period)
+  if (period.kind === 'arisan') return ARISAN.replace('{nama}', () => arisanName(db, period.code))
+  if (period.kind !== 'campaign') return undefined
+  return CAMPAIGN.replace('{nama}', () => stripVivovPrefix(describeBillPeriod(db, invoice.period)))
 }
 
 export interface BillingWords {

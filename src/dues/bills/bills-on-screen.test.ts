@@ -253,3 +253,23 @@ test('a bill is reminded of at the latest step that has come, once for all phone
     { kind: 'VIVOV_BILL', due_at: '2024-03-25' },
   ])
 })
+
+test.each([
+  { who: 'the treasurer', role: 'CASHIER', only: undefined, name: 'Budi', phone: '081234567890' },
+  { who: 'a collector', role: 'PETUGAS', only: undefined, name: 'Budi', phone: '081234567890' },
+  { who: 'who may see customers', role: 'CASHIER', only: ['customers.view'], name: 'Budi', phone: null },
+  { who: 'who may only take money', role: 'CASHIER', only: ['sales.checkout'], name: '', phone: null },
+] as const)('what $who sees of the payer on a bill', ({ role, only, name, phone }) => {
+  updateRows(group.db, 'customers', { name: 'Budi', phone: '081234567890' }, 'id = ?', ['payer-C-12'])
+  const officer = group.as(role)
+  const user = only ? { ...officer.user, permissions: new Set(only) } : officer.user
+  expect(requireDuesInvoiceRow({ ...officer, user }, march)).toMatchObject({ name, phone })
+})
+
+test('issuing all bills pays them from what their payers have left with the group', async () => {
+  issueBillInvoice(group.context, march)
+  pay(100_000, 'too-much')
+  const [april] = runBillSchedule(group.context, 's1', '2024-04-05')
+  expect(await group.ask('bills', 'issueAll', [april])).toEqual([april])
+  expect(requireBillInvoice(group.db, april)).toMatchObject({ status: 'PART', paid_idr: 25_000 })
+})

@@ -7,20 +7,19 @@ import {
   removeInvoiceLine,
   waiveLateFee,
 } from '../../billing/edit-invoice'
-import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices, markInvoiceSent } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
+import { issueBill, issueReadyBills } from './issue-bills'
 import { listBillsById } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { writeReceiptPdf } from './payment-receipt'
 import { markReminderSent } from './reminders'
-import { applyCreditToInvoices } from './use-credit'
 import { billMessage, receiptMessage, reminderMessage } from './whatsapp/wa-messages'
 
-export const billing = {
+export const bills = {
   /** When the home opens, and every hour after. */
   writeDrafts: write(generateDueDuesInvoices),
   ofMonth: read(loadBillsOfMonth),
@@ -28,16 +27,8 @@ export const billing = {
   /** What a list of bills holds when it was made a moment ago. */
   byId: read(listBillsById),
 
-  issue: write((context, id: string) => {
-    issueBillInvoice(context, id)
-    applyCreditToInvoices(context, [id])
-  }),
-  /** Passes over those with something to check; answers which were issued. */
-  issueAll: write((context, ids: string[]) => {
-    const issued = issueReadyInvoices(context, ids)
-    applyCreditToInvoices(context, issued)
-    return issued
-  }),
+  issue: write(issueBill),
+  issueAll: write(issueReadyBills),
   message: read(billMessage),
   /** Only once the chat or the share sheet has opened. */
   markSent: write(markInvoiceSent),

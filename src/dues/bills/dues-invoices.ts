@@ -10,7 +10,7 @@ import { type AppDatabase, queryAll } from '../../core/database'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
-import { isCollectorUser } from '../../group/rights'
+import { canSeeNames, isCollectorUser } from '../../group/rights'
 import { loadDuesSettings } from '../../group/settings'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
@@ -64,8 +64,7 @@ export function queryDuesInvoiceRows(
   const collector = isCollectorUser(context)
   const blocks = collector ? collectorBlocks(db, context.user.id) : []
   const visible = rows.filter(row => blockAllowedForCollector(blocks, row.m_block))
-  const showsNames =
-    collector || hasPermission(context, 'customers.view') || hasPermission(context, 'customers.manage')
+  const showsNames = collector || canSeeNames(context)
   const showsPhones = collector || hasPermission(context, 'customers.contact')
   const linesOf = linesByInvoice(db, visible)
   const labelOfPeriod = periodLabels(db, visible)

@@ -1,8 +1,8 @@
 import type { InvoiceWarning } from '../../billing/invoice-warnings'
 import { unpaidRest } from '../../billing/invoices'
-import { isMonthPeriodCode } from '../../billing/period-labels'
 import type { ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import type { BillStatus } from '../../shared/labels/billing'
 import {
   type DuesInvoiceRow,

@@ -1,5 +1,5 @@
 import { apiBaseUrl, downloadApiImage, retryOnTokenExpired, serverToken } from '../../core/api-client'
-import { execute, queryAll } from '../../core/database'
+import { queryAll, reviseRows } from '../../core/database'
 import {
   canReachPhotoServer,
   type ExchangedPhotos,
@@ -50,11 +50,7 @@ export async function downloadProofPhoto(place: PhotoPlace, proof: PaymentProof)
 /** Deletes what is past its time, and the photos of all deleted proofs; answers how many photos. */
 export function prunePaymentProofFiles({ db, files }: Pick<PhotoPlace, 'db' | 'files'>): number {
   const now = nowIso()
-  execute(
-    db,
-    'UPDATE payment_proofs SET deleted_at = ?, updated_at = ?, version = version + 1 WHERE deleted_at IS NULL AND purge_at <= ?',
-    [now, now, now],
-  )
+  reviseRows(db, 'payment_proofs', { deleted_at: now }, 'deleted_at IS NULL AND purge_at <= ?', [now])
   const stored = files.list(proofs.folder).map(({ path }) => path.slice(proofs.folder.length, -'.jpg'.length))
   const deleted = queryAll<{ id: string }>(
     db,

@@ -15,11 +15,11 @@ import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { applyCreditToInvoices } from './issue-bills'
 import { listPeriodBills } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { loadDuesPaymentReceipt } from './payment-receipt'
 import { quoteMemberPrepay } from './prepayment'
-import { applyCreditToInvoices } from './use-credit'
 
 const payer = 'payer-C-12'
 let group: TestGroup

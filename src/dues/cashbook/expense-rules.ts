@@ -1,7 +1,10 @@
 import { editionConfig } from '../../core/config'
 import type { ServiceContext } from '../../core/service-context'
 import { collectorOutflowMessage, isCollectorUser } from '../../group/rights'
+import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
+import { rejectNik } from '../../shared/nik'
+import { trimToNull } from '../../shared/text'
 import { fundBalance } from '../ledger/balances'
 import { generalFundId } from '../ledger/funds'
 
@@ -59,3 +62,11 @@ function refusalOf(
 
 /** Whether the text says why there is no receipt. */
 export const isReceiptReason = (text: string | null | undefined): boolean => (text ?? '').trim().length >= 3
+
+/** What an officer wrote beside an amount, fit to be stored; nothing when it is blank. */
+export function cleanExpenseText(text: string | undefined, longest: number, label: string): string | null {
+  const cleaned = trimToNull(text)
+  if (cleaned && cleaned.length > longest) throw newInvalidError(`${label} paling banyak ${longest} huruf`)
+  rejectNik(cleaned)
+  return cleaned
+}

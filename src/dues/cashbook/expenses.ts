@@ -3,19 +3,18 @@ import { requireActiveCashAccount } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
-import { execute, insertRow, inTransaction, queryOne } from '../../core/database'
+import { insertRow, inTransaction, queryOne, reviseRow, reviseRows } from '../../core/database'
 import { actIds, newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
-import { hasPermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { requireNotCollectorForOutflow } from '../../group/rights'
+import { isChair, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
-import { checkExpenseDraft, type ExpenseCheck, isReceiptReason } from './expense-rules'
-import { cleanExpenseText } from './free-texts'
+import { checkExpenseDraft, cleanExpenseText, type ExpenseCheck, isReceiptReason } from './expense-rules'
 import { insertFundMove } from './fund-moves'
 import { storeExpensePhoto } from './photos'
 
@@ -99,7 +98,7 @@ function approverAtHand(
 ): string | null {
   const approve = () => requireChairApproval(context, SUBJECT, context.user.id, credentials)
   if (credentials) return approve()
-  return hasPermission(context, 'sales.discount.unlimited') ? unlessRefused(approve, null) : null
+  return isChair(context) ? unlessRefused(approve, null) : null
 }
 
 const loanId = (expenseId: string): string => stableIdFromKey(`vivov-borrow|${expenseId}`)
@@ -134,16 +133,10 @@ export function approveExpenseLater(
   const approver = requireChairApproval(context, SUBJECT, expense.userId, credentials)
   inTransaction(db, () => {
     const now = nowIso()
-    execute(
-      db,
-      'UPDATE vivov_expense_meta SET approved_by = ?, approved_at = ?, updated_at = ?, version = version + 1 WHERE expense_id = ?',
-      [approver, now, now, expenseId],
-    )
-    execute(
-      db,
-      'UPDATE vivov_fund_moves SET approved_by = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [approver, now, loanId(expenseId)],
-    )
+    reviseRows(db, 'vivov_expense_meta', { approved_by: approver, approved_at: now }, 'expense_id = ?', [
+      expenseId,
+    ])
+    reviseRow(db, 'vivov_fund_moves', loanId(expenseId), { approved_by: approver })
     insertAuditLog(db, approver, 'VIVOV_EXPENSE_APPROVE', 'expenses', {
       entityId: expenseId,
       after: { number: expense.number, amount: expense.amount },

@@ -1,12 +1,12 @@
 import { type TransferInput, transferBetweenAccounts } from '../../cash/transfers'
 import { insertAuditLog } from '../../core/audit-log'
-import { execute, insertRow, inTransaction, queryOne } from '../../core/database'
+import { insertRow, inTransaction, queryOne, reviseRow } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { nextSort } from '../../group/next-sort'
-import { requireFinanceView, requireNotCollectorForOutflow } from '../../group/rights'
+import { canManageVivov, requireFinanceView, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
@@ -26,7 +26,7 @@ export function loadFundsAndAccounts(context: ServiceContext) {
       isFund: funds.has(line.id),
     })),
     accounts: balances.accounts.map(line => ({ ...line, type: types.get(line.id)! })),
-    canManageFunds: hasPermission(context, 'customers.manage'),
+    canManageFunds: canManageVivov(context),
     canManageAccounts: hasPermission(context, 'settings.manage'),
   }
 }
@@ -53,11 +53,7 @@ export function saveFund(context: ServiceContext, { id, name: typedName, target 
   const now = nowIso()
   return inTransaction(db, () => {
     if (id) {
-      execute(
-        db,
-        'UPDATE vivov_funds SET name = ?, target_idr = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-        [name, target, now, id],
-      )
+      reviseRow(db, 'vivov_funds', id, { name, target_idr: target })
       insertAuditLog(db, user.id, 'UPDATE', 'vivov_funds', { entityId: id, after: { name, target } })
       return id
     }
@@ -96,11 +92,7 @@ export function saveCashAccount(
   const now = nowIso()
   return inTransaction(db, () => {
     if (id) {
-      execute(db, 'UPDATE cash_accounts SET name = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
-        name,
-        now,
-        id,
-      ])
+      reviseRow(db, 'cash_accounts', id, { name })
       insertAuditLog(db, user.id, 'UPDATE', 'cash_accounts', { entityId: id, after: { name } })
       return id
     }

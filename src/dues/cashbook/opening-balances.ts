@@ -1,10 +1,9 @@
 import { requireActiveCashAccount } from '../../cash/accounts'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, execute, inTransaction, queryOne } from '../../core/database'
+import { type AppDatabase, inTransaction, queryOne, reviseRow } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
 import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
@@ -44,11 +43,7 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
   inTransaction(db, () => {
     for (const [id, amount] of Object.entries(accounts)) {
       requireActiveCashAccount(db, id)
-      execute(
-        db,
-        'UPDATE cash_accounts SET opening_balance = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-        [amount, nowIso(), id],
-      )
+      reviseRow(db, 'cash_accounts', id, { opening_balance: amount })
     }
     const before = openingByFund(db)
     for (const [fundId, amount] of Object.entries(funds)) {

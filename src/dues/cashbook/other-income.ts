@@ -11,7 +11,7 @@ import { AppError, newInvalidError } from '../../shared/errors'
 import { incomeKinds } from '../../shared/labels/cashbook'
 import { insertCashLink } from '../ledger/cash-links'
 import { listActiveFunds } from '../ledger/funds'
-import { cleanExpenseText } from './free-texts'
+import { cleanExpenseText } from './expense-rules'
 
 export interface OtherIncomeInput {
   /** The form's own: saved twice, the income counts once. */

@@ -1,9 +1,10 @@
-import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import { type AppDatabase, insertRow, queryAll, queryOne, reviseRow } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import type { NewRow, Row } from '../../core/schema/rows'
-import { hasPermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { isChair } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { type ClosingStatus, closingWords } from '../../shared/labels/closings'
@@ -87,7 +88,7 @@ export const listClosingsSentForCheck = (db: AppDatabase): VivovClosing[] =>
 
 /** Nobody checks a report of their own. */
 export const closingAwaitsCheckBy = (context: ServiceContext, { work }: VivovClosing): boolean =>
-  hasPermission(context, 'sales.discount.unlimited') && work.sentBy !== context.user.id
+  isChair(context) && work.sentBy !== context.user.id
 
 const closingRecordFromRow = (row: Row<'vivov_closings'>): VivovClosing => ({
   id: row.id,
@@ -106,10 +107,8 @@ export function upsertVivovClosing(
 ): void {
   const id = vivovClosingId(db, period)
   const now = nowIso()
-  const stored = queryOne<{ version: number }>(db, 'SELECT version FROM vivov_closings WHERE id = ?', [id])
-  if (stored) {
-    const changes = { ...columns, updated_at: now, version: stored.version + 1 }
-    updateRows(db, 'vivov_closings', changes, 'id = ?', [id])
+  if (queryOne(db, 'SELECT 1 FROM vivov_closings WHERE id = ?', [id])) {
+    reviseRow(db, 'vivov_closings', id, columns)
     return
   }
   insertRow(db, 'vivov_closings', {

@@ -4,6 +4,7 @@ import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { groupKindWords } from '../../group/group-kind'
 import { todayKeyInZone } from '../../group/settings'
+import { formatBillPeriod } from '../../shared/bill-periods'
 import { newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import type { CampaignStatus } from '../../shared/labels/community'
@@ -128,7 +129,7 @@ const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
     `SELECT coalesce(sum(paid_idr), 0) AS paid, count(CASE status WHEN 'PAID' THEN 1 END) AS settled, count(*) AS count
      FROM bill_invoices WHERE app = 'VIVOV' AND period = ? AND deleted_at IS NULL
        AND status NOT IN ('DRAFT', 'READY', 'WAITING_METER', 'VOID')`,
-    [`X:${code}`],
+    [formatBillPeriod({ kind: 'campaign', code })],
   )!
 
 /** Who gave without a name, or from outside the group, counts with the money only. */

@@ -2,6 +2,7 @@ import { type AppDatabase, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { duesTitle } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
+import { formatBillPeriod } from '../../shared/bill-periods'
 import { incomeKinds } from '../../shared/labels/cashbook'
 import { worshipWords } from '../../shared/labels/group'
 import { labelOf } from '../../shared/labels/label-of'
@@ -13,7 +14,7 @@ export function cashBookTitles(db: AppDatabase): (feeCode: string | null) => str
   const titles = new Map<string | null, string>()
   const campaigns = 'SELECT code, name FROM vivov_campaigns WHERE location_id = ? AND deleted_at IS NULL'
   for (const { code, name } of queryAll<{ code: string; name: string }>(db, campaigns, location))
-    titles.set(`X:${code}`, name)
+    titles.set(formatBillPeriod({ kind: 'campaign', code }), name)
   const fees = 'SELECT code FROM vivov_fee_catalog WHERE location_id = ? AND deleted_at IS NULL'
   for (const { code } of queryAll<{ code: string }>(db, fees, location)) titles.set(code, dues)
 

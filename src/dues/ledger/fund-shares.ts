@@ -1,6 +1,6 @@
 import { isDiscountKind, isPrioritizedLineKind, lineAllocationPriority } from '../../billing/allocation'
 import { listInvoiceLines, requireBillInvoice } from '../../billing/invoices'
-import { findArisanRound } from '../../billing/period-labels'
+import { findArisan } from '../../billing/period-labels'
 import { type BillPaymentResult, receiveInvoicePayment } from '../../billing/receive-payment'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
@@ -8,6 +8,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { actIds } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { todayKeyInZone } from '../../group/settings'
+import { formatBillPeriod, parseBillPeriod } from '../../shared/bill-periods'
 import { type FundPortion, insertCashLink } from './cash-links'
 import { generalFundId } from './funds'
 
@@ -135,14 +136,19 @@ function purposeOfLine(
   }
   if (code.startsWith(CAMPAIGN)) {
     const campaign = code.slice(CAMPAIGN.length)
-    return { feeCode: `X:${campaign}`, fundId: campaignFunds.get(campaign) ?? defaultFund }
+    return {
+      feeCode: formatBillPeriod({ kind: 'campaign', code: campaign }),
+      fundId: campaignFunds.get(campaign) ?? defaultFund,
+    }
   }
   return { feeCode: code, fundId: defaultFund }
 }
 
 /** The fund of the arisan for whose round a bill asks ("A:K1-3"); none for other bills. */
-const arisanFundForPeriod = (db: AppDatabase, period: string): string | null | undefined =>
-  period.startsWith('A:') ? findArisanRound(db, period.slice(2)).arisan?.fund_id : undefined
+function arisanFundForPeriod(db: AppDatabase, text: string): string | null | undefined {
+  const period = parseBillPeriod(text)
+  return period.kind === 'arisan' ? findArisan(db, period.code)?.fund_id : undefined
+}
 
 /**
  * Pays a bill from what its payer has left over with the group, in the caller's transaction. The bill alone makes

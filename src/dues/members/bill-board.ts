@@ -58,7 +58,7 @@ export function loadMemberBillBoard(
     .map(([block, members]) => ({ block, ...countPaid(members), members }))
 }
 
-/** The same count for all active members, without their names. */
+/** How many of the active members have paid for a month, without reading their names. */
 export function countPaidMembers(context: ServiceContext, month: string): PaidCount {
   const members = queryAll<BilledMember>(
     context.db,

@@ -1,13 +1,21 @@
 import { insertAuditLog } from '../../core/audit-log'
 import { editionConfig } from '../../core/config'
-import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne } from '../../core/database'
+import {
+  type AppDatabase,
+  insertRow,
+  inTransaction,
+  queryAll,
+  queryOne,
+  reviseRow,
+} from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { currentMemberKind } from '../../group/group-kind'
 import { nextSort } from '../../group/next-sort'
+import { requireVivovManage } from '../../group/rights'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import type { GroupKind, MemberKind } from '../../shared/group-kinds'
 
@@ -82,7 +90,7 @@ export function saveMemberClass(
   context: ServiceContext,
   input: { id?: string; name: string; active?: boolean },
 ): string {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   const name = input.name.trim()
   if (name === '') throw newInvalidError('Nama golongan wajib diisi')
@@ -103,11 +111,7 @@ export function saveMemberClass(
     const { id, active = true } = input
     if (!getMemberClass(db, id)) throw newNotFoundError('Golongan')
     if (!active) requireUnusedClass(db, id)
-    execute(
-      db,
-      'UPDATE vivov_member_classes SET name = ?, active = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [name, Number(active), nowIso(), id],
-    )
+    reviseRow(db, 'vivov_member_classes', id, { name, active })
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_member_classes', { entityId: id, after: { name, active } })
     return id
   })

@@ -1,10 +1,19 @@
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, execute, insertRow, inTransaction, queryAll } from '../../core/database'
+import {
+  type AppDatabase,
+  execute,
+  insertRow,
+  inTransaction,
+  queryAll,
+  reviseRow,
+  reviseRows,
+} from '../../core/database'
 import { newId } from '../../core/ids'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { createCustomer, findCustomerByPhone } from '../../customers/customers'
 import { joinContact } from '../../customers/families'
+import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
@@ -46,7 +55,7 @@ export interface ContactInput {
 }
 
 export function addSecondContact(context: ServiceContext, memberId: string, input: ContactInput): string {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   const member = getVivovMember(db, memberId)
   const contact = checkContact(input, 'Nama kontak kedua wajib diisi')
@@ -63,7 +72,7 @@ export function addSecondContact(context: ServiceContext, memberId: string, inpu
 
 /** New people live in the house. */
 export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   const member = getVivovMember(db, memberId)
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
@@ -71,17 +80,8 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
     const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
     if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
     startMainContact(db, member, customerId)
-    const now = nowIso()
-    execute(
-      db,
-      'UPDATE vivov_members SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [customerId, now, memberId],
-    )
-    execute(
-      db,
-      'UPDATE bill_schedules SET customer_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [customerId, now, member.scheduleId],
-    )
+    reviseRow(db, 'vivov_members', memberId, { customer_id: customerId })
+    if (member.scheduleId) reviseRow(db, 'bill_schedules', member.scheduleId, { customer_id: customerId })
     insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
       entityId: memberId,
       after: { customer: customerId },
@@ -122,10 +122,12 @@ export function startContactPeriod(
 ): string {
   const today = todayKeyInZone(db)
   const now = nowIso()
-  execute(
+  reviseRows(
     db,
-    'UPDATE vivov_member_contacts SET to_on = ?, updated_at = ?, version = version + 1 WHERE member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
-    [today, now, memberId, role],
+    'vivov_member_contacts',
+    { to_on: today },
+    'member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
+    [memberId, role],
   )
   const id = newId()
   insertRow(db, 'vivov_member_contacts', {

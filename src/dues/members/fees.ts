@@ -7,14 +7,15 @@ import {
   inTransaction,
   queryAll,
   queryOne,
-  updateRows,
+  reviseRow,
 } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { nextSort } from '../../group/next-sort'
+import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
@@ -106,7 +107,7 @@ export interface FeeEntryInput {
 
 /** What the officer doesn't see stays: the prices of other classes, the fund, and the month with which it began. */
 export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInput, id?: string): string {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   checkFee(input)
   const { db, user } = context
   return inTransaction(db, () => {
@@ -126,7 +127,7 @@ export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInpu
       updated_at: now,
     }
     if (stored) {
-      updateRows(db, TABLE, { ...values, version: stored.version + 1 }, 'id = ?', [stored.id])
+      reviseRow(db, TABLE, stored.id, values)
       insertAuditLog(db, user.id, 'UPDATE', TABLE, { entityId: stored.id, after: { label, prices } })
       return stored.id
     }
@@ -182,7 +183,7 @@ function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): s
 
 /** Bills every active member by the present fees from a month on; answers for how many that changes something. */
 export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: string): number {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
     const members = queryAll<{ id: string }>(

@@ -1,6 +1,7 @@
 import { type AppDatabase, inTransaction } from '../../core/database'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
+import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { compareNatural } from '../../shared/text'
 import { existingMemberCodes, houseCode, parseHouseCode } from './member-codes'
@@ -71,7 +72,7 @@ export interface HouseBatch extends HouseRange {
 
 /** Adds those that aren't registered yet, all or none; answers their ids. */
 export function addHousesInBatch(context: ServiceContext, batch: HouseBatch): string[] {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db } = context
   if (currentMemberKind(db) !== 'RUMAH')
     throw newInvalidError('Tambah sekaligus per blok hanya untuk kelompok Lingkungan')

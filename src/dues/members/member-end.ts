@@ -6,9 +6,9 @@ import {
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { saveBillScheduleTerms } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { execute, inTransaction } from '../../core/database'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
+import { inTransaction, reviseRow } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
@@ -23,7 +23,7 @@ export function endMember(
   status: Exclude<MemberStatus, 'AKTIF'>,
   note?: string,
 ): void {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   if (status !== 'PINDAH' && status !== 'BERHENTI') throw newInvalidError('Status tidak dikenal')
   const { db, user } = context
   const member = getVivovMember(db, memberId)
@@ -31,18 +31,11 @@ export function endMember(
   const leftOn = todayKeyInZone(db)
   const occupancy = member.kind === 'RUMAH' && status === 'PINDAH' ? 'PINDAH' : member.occupancy
   inTransaction(db, () => {
-    const now = nowIso()
-    execute(
-      db,
-      'UPDATE vivov_members SET status = ?, left_on = ?, occupancy = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-      [status, leftOn, occupancy, now, memberId],
-    )
-    execute(db, 'UPDATE bill_schedules SET end_on = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
-      periodDateRange(leftOn.slice(0, 7)).last,
-      now,
-      member.scheduleId,
-    ])
-    if (member.scheduleId) redraftBills(db, member.scheduleId)
+    reviseRow(db, 'vivov_members', memberId, { status, left_on: leftOn, occupancy })
+    if (member.scheduleId) {
+      reviseRow(db, 'bill_schedules', member.scheduleId, { end_on: periodDateRange(leftOn.slice(0, 7)).last })
+      redraftBills(db, member.scheduleId)
+    }
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
       entityId: memberId,
       after: { status, leftOn },
@@ -53,29 +46,24 @@ export function endMember(
 
 /** Billed again from next month on; the months in between stay free. */
 export function reactivateMember(context: ServiceContext, memberId: string): void {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   const member = getVivovMember(db, memberId)
   if (member.status === 'AKTIF') return
   inTransaction(db, () => {
-    const now = nowIso()
-    execute(
-      db,
-      `UPDATE vivov_members SET status = 'AKTIF', left_on = NULL, occupancy = ?, updated_at = ?, version = version + 1
-       WHERE id = ?`,
-      [member.kind === 'RUMAH' ? 'DIHUNI' : member.occupancy, now, memberId],
-    )
-    if (member.scheduleId) resumeBilling(context, member, member.scheduleId, now)
+    reviseRow(db, 'vivov_members', memberId, {
+      status: 'AKTIF',
+      left_on: null,
+      occupancy: member.kind === 'RUMAH' ? 'DIHUNI' : member.occupancy,
+    })
+    if (member.scheduleId) resumeBilling(context, member, member.scheduleId)
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_REACTIVATE', 'vivov_members', { entityId: memberId })
   })
 }
 
-function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string, now: string): void {
+function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string): void {
   const { db } = context
-  execute(db, 'UPDATE bill_schedules SET end_on = NULL, updated_at = ?, version = version + 1 WHERE id = ?', [
-    now,
-    scheduleId,
-  ])
+  reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
   const nextMonth = nextMonthKey(todayKeyInZone(db).slice(0, 7))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
   if (firstFree < nextMonth) {

@@ -6,7 +6,7 @@ import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/
 import { createCustomer } from '../../customers/customers'
 import { runVivovSetup } from '../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
-import { applyCreditToInvoices } from '../bills/use-credit'
+import { applyCreditToInvoices } from '../bills/issue-bills'
 import { listVivovReliefs } from '../community/reliefs'
 import { defaultClassFor } from './classes'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'

@@ -1,6 +1,7 @@
 import { inTransaction } from '../../core/database'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
+import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { existingMemberCodes, nextPersonCodes } from './member-codes'
 import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pasted-list'
@@ -16,7 +17,7 @@ export function saveMembersFromPaste(
   rows: readonly PastedMemberRow[],
   firstBilledMonth?: string | null,
 ): string[] {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db } = context
   const unclear = rows.find(({ problems }) => problems.length > 0)
   if (unclear) throw newInvalidError(`Baris ${unclear.line} perlu diperiksa dulu`)

@@ -1,5 +1,4 @@
 import { requireBillingAppRight } from '../../billing/bill-apps'
-import { isMonthPeriodCode } from '../../billing/period-labels'
 import { composeMemberScheduleTerms, duesDueDay } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
@@ -11,11 +10,13 @@ import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
+import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { newLinkCode } from '../../group/link-info'
+import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { padTwo } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
@@ -39,7 +40,7 @@ const LONGEST_NOTE = 300
 
 /** One new house or person, typed into the form. */
 export function createMemberFromForm(context: ServiceContext, draft: MemberDraft): string {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   return saveVivovMember(context, draft)
 }
 

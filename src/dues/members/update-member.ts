@@ -1,11 +1,11 @@
 import { refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
-import { execute, inTransaction } from '../../core/database'
-import { requirePermission, type ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
+import { inTransaction, reviseRow, reviseRows } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
 import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from '../../customers/customers'
 import { mergeIntoKnownCustomer } from '../../customers/merge-group'
+import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { trimToNull } from '../../shared/text'
 import { normalizeMemberPhone, startMainContact } from './contacts'
@@ -23,7 +23,7 @@ import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, type VivovMe
 
 /** Keeps the contact, the numbers of the bills and what is billed in step with the member. */
 export function updateVivovMember(context: ServiceContext, memberId: string, draft: MemberDraft): void {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db, user } = context
   const member = getVivovMember(db, memberId)
   const isHouse = member.kind === 'RUMAH'
@@ -40,18 +40,22 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
 
   inTransaction(db, () => {
     const contactId = saveMainContact(context, member, name, phone)
-    const now = nowIso()
-    execute(
+    reviseRow(db, 'vivov_members', memberId, {
+      code,
+      block,
+      number,
+      class_id: classId,
+      occupancy,
+      customer_id: contactId,
+      bill_to: billTo,
+      note,
+    })
+    reviseRows(
       db,
-      `UPDATE vivov_members SET code = ?, block = ?, number = ?, class_id = ?, occupancy = ?, customer_id = ?,
-       bill_to = ?, note = ?, updated_at = ?, version = version + 1 WHERE id = ?`,
-      [code, block, number, classId, occupancy, contactId, billTo, note, now, memberId],
-    )
-    execute(
-      db,
-      `UPDATE bill_schedules SET number_base = ?, customer_id = ?, updated_at = ?, version = version + 1
-       WHERE id = ? AND (number_base IS NOT ? OR customer_id IS NOT ?)`,
-      [code, contactId, now, member.scheduleId, code, contactId],
+      'bill_schedules',
+      { number_base: code, customer_id: contactId },
+      'id = ? AND (number_base IS NOT ? OR customer_id IS NOT ?)',
+      [member.scheduleId, code, contactId],
     )
     if (classId !== member.classId)
       refreshMemberScheduleTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')

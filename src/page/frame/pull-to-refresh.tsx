@@ -95,7 +95,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
   )
 }
 
-/** The same for those who have no touch screen to pull on. */
+/** Refreshes the page for those who have no touch screen to pull on. */
 export function RefreshButton({ onRefresh }: { onRefresh: () => unknown }) {
   return (
     <IconButton

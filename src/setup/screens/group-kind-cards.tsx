@@ -1,10 +1,14 @@
+import CasinoIcon from '@mui/icons-material/CasinoOutlined'
+import GroupsIcon from '@mui/icons-material/GroupsOutlined'
+import VillageIcon from '@mui/icons-material/HolidayVillageOutlined'
+import MosqueIcon from '@mui/icons-material/MosqueOutlined'
 import Radio from '@mui/material/Radio'
 import { styled } from '@mui/material/styles'
+import type { ReactElement } from 'react'
 import { useId } from 'react'
 import { RowBadge } from '../../page/rows/row-badge'
 import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
-import { groupKindIcons } from './group-kind-icons'
 
 interface GroupKindCardsProps {
   value: GroupKind
@@ -60,3 +64,10 @@ const Description = styled('span')(({ theme }) => ({
   display: 'block',
   color: theme.vars!.palette.text.secondary,
 }))
+
+export const groupKindIcons: Readonly<Record<GroupKind, ReactElement>> = {
+  LINGKUNGAN: <VillageIcon />,
+  KOMUNITAS: <GroupsIcon />,
+  ARISAN: <CasinoIcon />,
+  IBADAH: <MosqueIcon />,
+}

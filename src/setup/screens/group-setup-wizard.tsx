@@ -16,14 +16,14 @@ import { type Close, push } from '../../page/stack/stack'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { dataNote } from '../../shared/labels/group'
 import { nextMonthKey } from '../../shared/periods'
-import { groupKindIcons } from './group-kind-icons'
+import { groupKindIcons } from './group-kind-cards'
 import { PaymentSettingsScreen } from './payment-settings-screen'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
 import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
 
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
-  const [offer] = useState(useAnswer('group', 'setupForm')) // as it was when the page opened
+  const [offer] = useState(useAnswer('home', 'setupForm')) // as it was when the page opened
   const { kind, groupName, firstClass, templates, currentMonth } = offer
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
@@ -38,7 +38,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const houses = countHouses(blocks)
 
   const draftBills = useDraftBills()
-  const setUp = useAction('group', 'setUp', {
+  const setUp = useAction('home', 'setUp', {
     done: ids =>
       hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`

@@ -5,7 +5,7 @@ import { RupiahAmountField } from '../../page/fields/amount-field'
 import { CheckRow } from '../../page/fields/choice-rows'
 import { RowGroup } from '../../page/rows/row-group'
 
-type FeeTemplate = Answer<'group', 'setupForm'>['templates'][number]
+type FeeTemplate = Answer<'home', 'setupForm'>['templates'][number]
 
 /** By the code of the fee's template. */
 export type FeeChoices = Readonly<Record<string, { chosen: boolean; amount: number }>>

@@ -9,6 +9,7 @@ import {
 import { findShiftToCorrect } from '../../../cash/shifts'
 import { queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { canManageVivov } from '../../../group/rights'
 import { billingWords } from '../billing-wiring'
 import { loadBill } from '../kit-invoices'
 
@@ -22,7 +23,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   const { status, period_from, period_to, late_fee_idr } = requireBillInvoice(db, invoiceId)
   const payments = listInvoicePayments(db, invoiceId)
   const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
-  const canManage = hasPermission(context, 'customers.manage')
+  const canManage = canManageVivov(context)
   const canCorrect = hasPermission(context, 'settings.manage')
   const isClosed = status === 'PAID' || status === 'VOID'
   return {

@@ -1,4 +1,5 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { canManageVivov } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { billingWords } from '../billing-wiring'
 import { listPeriodBills } from '../kit-invoices'
@@ -17,7 +18,7 @@ export function loadBillsOfMonth(context: ServiceContext, month = todayKeyInZone
     billed: sum(bills.map(bill => (bill.status === 'VOID' ? 0 : bill.subtotal))),
     paid: sum(bills.map(bill => bill.paid)),
     words: billingWords(context),
-    canManage: hasPermission(context, 'customers.manage'),
+    canManage: canManageVivov(context),
     canTakePayment: hasPermission(context, 'sales.checkout'),
   }
 }

@@ -23,7 +23,7 @@ import { ReceivePaymentScreen } from './receive-payment-screen'
 
 /** One bill: what it is for, what is open of it, and everything an officer does with it. */
 export function BillDetailScreen({ invoiceId }: { invoiceId: string }) {
-  const detail = useAnswer('billing', 'detail', invoiceId)
+  const detail = useAnswer('bills', 'detail', invoiceId)
   const { bill } = detail
   const wantsStep = isPreIssueBillStatus(bill.status) || isOpenBillStatus(bill.status)
   return (
@@ -69,7 +69,7 @@ function Payer({ bill, periodFrom, periodTo }: BillDetail) {
 }
 
 function Warnings({ bill, canConfirm }: BillDetail) {
-  const markChecked = useAction('billing', 'markChecked', { done: 'Tagihan sudah dicek' })
+  const markChecked = useAction('bills', 'markChecked', { done: 'Tagihan sudah dicek' })
   return (
     <NoticeCard
       tone="warning"
@@ -97,7 +97,7 @@ function Warnings({ bill, canConfirm }: BillDetail) {
 /** Before a bill is out it wants to be issued, afterwards to be paid. */
 function NextStep({ bill, canManage }: Pick<BillDetail, 'bill' | 'canManage'>) {
   const send = useBillSending()
-  const issue = useAction('billing', 'issue', { then: () => send(bill.id) })
+  const issue = useAction('bills', 'issue', { then: () => send(bill.id) })
   if (isPreIssueBillStatus(bill.status)) {
     return (
       <MainAction

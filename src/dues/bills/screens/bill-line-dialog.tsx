@@ -44,7 +44,7 @@ interface NewLineDialogProps {
 /** What an officer adds to a bill by hand, or takes off it. */
 export function NewLineDialog({ invoiceId, type, close }: NewLineDialogProps) {
   const { texts, kind, code, sign, done } = newLines[type]
-  const addLine = useAction('billing', 'addLine', { done, then: () => close() })
+  const addLine = useAction('bills', 'addLine', { done, then: () => close() })
   return (
     <LineDialog
       texts={texts}
@@ -73,7 +73,7 @@ interface LateFeeWaiverDialogProps {
 
 export function LateFeeWaiverDialog({ invoiceId, lateFee, close }: LateFeeWaiverDialogProps) {
   const confirmOwnPin = useOwnPinCheck()
-  const waiveLateFee = useAction('billing', 'waiveLateFee', { done: 'Denda dikurangi', then: () => close() })
+  const waiveLateFee = useAction('bills', 'waiveLateFee', { done: 'Denda dikurangi', then: () => close() })
   const save = async (reason: string, amount: number) => {
     if (await confirmOwnPin('PIN untuk menghapus denda')) await waiveLateFee(invoiceId, amount, reason)
   }

@@ -42,7 +42,7 @@ export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'l
 
 function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
   const { id, label, amount, canRemove } = line
-  const removeLine = useAction('billing', 'removeLine', { done: 'Baris dihapus' })
+  const removeLine = useAction('bills', 'removeLine', { done: 'Baris dihapus' })
   const remove = async () => {
     const reason = await askReason(`Hapus baris "${label}"?`, 'Hapus', { min: 0, destructive: true })
     if (reason !== undefined) await removeLine(id, reason)

@@ -2,7 +2,11 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
+import { useOwnPinCheck } from '../../../access/screens/own-pin-check'
+import { promptOpenShiftBeforePayment } from '../../../cash/screens/money-in-guard'
+import { askReason } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
+import { useOneAtATime } from '../../../page/feedback'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -11,7 +15,6 @@ import { formatShortDateTime } from '../../../shared/dates'
 import { billPaymentMethodLabel } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import type { BillDetail, ShownPayment } from '../answers/bill-detail'
-import { usePaymentCancelling } from './payment-cancelling'
 import { PaymentReceiptButtons } from './payment-receipt-buttons'
 
 /** Every payment of a bill. A cancelled one stays, struck through, beside the correction that cancelled it. */
@@ -49,7 +52,7 @@ interface DoubtfulPaymentProps {
 }
 
 function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps) {
-  const keepBoth = useAction('billing', 'keepBothPayments', { done: 'Dua pembayaran dibiarkan' })
+  const keepBoth = useAction('bills', 'keepBothPayments', { done: 'Dua pembayaran dibiarkan' })
   return (
     <NoticeCard
       tone="warning"
@@ -121,3 +124,18 @@ const FirstLine = styled('div')(({ theme }) => ({
   '& > strong': { fontWeight: 600, whiteSpace: 'nowrap' },
   '&[data-cancelled=true]': { textDecoration: 'line-through', color: theme.vars!.palette.text.secondary },
 }))
+
+/** Takes a wrong payment back, with a reason and the officer's own PIN. */
+function usePaymentCancelling() {
+  const confirmOwnPin = useOwnPinCheck()
+  const cancelPayment = useAction('bills', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
+  return useOneAtATime(async ({ id, number, amount, needsShift }: ShownPayment) => {
+    if (needsShift && !(await promptOpenShiftBeforePayment())) return
+    const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
+      body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
+      destructive: true,
+    })
+    if (reason === undefined || !(await confirmOwnPin('PIN untuk membatalkan pembayaran'))) return
+    await cancelPayment(id, reason)
+  })
+}

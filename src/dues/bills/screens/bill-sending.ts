@@ -7,9 +7,9 @@ import { openWhatsAppChat } from '../../../page/sharing'
  * other phones pass over it.
  */
 export function useBillSending() {
-  const markSent = useAction('billing', 'markSent')
+  const markSent = useAction('bills', 'markSent')
   return useTask(async (invoiceId: string) => {
-    const { phone, text } = await ask('billing', 'message', invoiceId)
+    const { phone, text } = await ask('bills', 'message', invoiceId)
     const opened = await openWhatsAppChat(phone, text)
     if (opened) await markSent(invoiceId)
     return opened

@@ -31,11 +31,7 @@ type Filter = BillStatus | 'ALL'
 export function BillsOfMonthScreen() {
   const [chosenMonth, chooseMonth] = useState<string>()
   const [filter, setFilter] = useState<Filter>('ALL')
-  const { month, months, bills, billed, paid, words, ...rights } = useAnswer(
-    'billing',
-    'ofMonth',
-    chosenMonth,
-  )
+  const { month, months, bills, billed, paid, words, ...rights } = useAnswer('bills', 'ofMonth', chosenMonth)
   const shown = filter === 'ALL' ? bills : bills.filter(({ status }) => status === filter)
   const changeMonth = (next: string) => {
     chooseMonth(next)
@@ -99,12 +95,12 @@ function StatusFilter({ bills, value, onChange }: StatusFilterProps) {
   )
 }
 
-type StepsProps = Pick<Answer<'billing', 'ofMonth'>, 'bills' | 'canManage' | 'canTakePayment'>
+type StepsProps = Pick<Answer<'bills', 'ofMonth'>, 'bills' | 'canManage' | 'canTakePayment'>
 
 /** What the month's bills wait for, and the ways to their money. */
 function Steps({ bills, canManage, canTakePayment }: StepsProps) {
   const openQueue = (invoiceIds: string[]) => push(() => <WaSendQueueScreen invoiceIds={invoiceIds} />)
-  const issueAll = useAction('billing', 'issueAll', { then: openQueue })
+  const issueAll = useAction('bills', 'issueAll', { then: openQueue })
   const idsOf = (code: BillStatus) => bills.filter(({ status }) => status === code).map(({ id }) => id)
   const ready = idsOf('READY')
   const issued = idsOf('ISSUED')

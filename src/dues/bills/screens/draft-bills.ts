@@ -1,4 +1,4 @@
 import { useAction } from '../../../page/door'
 
 /** Drafts the bills whose time has come. Nobody asked for it, so nothing is said of it; it is tried again each hour. */
-export const useDraftBills = () => useAction('billing', 'writeDrafts', { failed: () => true })
+export const useDraftBills = () => useAction('bills', 'writeDrafts', { failed: () => true })

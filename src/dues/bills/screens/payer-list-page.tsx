@@ -18,7 +18,7 @@ const MOST_WITHOUT_SEARCH = 10
 
 /** Who is paying: the oldest debt first. */
 export function PayerListPage({ close }: { close: Close<void> }) {
-  const payers = useAnswer('billing', 'owingPayers')
+  const payers = useAnswer('bills', 'owingPayers')
   const [search, setSearch] = useState('')
   const isFound = textSearch(search)
   const found = payers.filter(({ payer }) => isFound(payer))

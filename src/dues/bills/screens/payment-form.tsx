@@ -17,7 +17,7 @@ import type { MonthsAheadQuote } from '../answers/payment-form'
 import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
-  form: Answer<'billing', 'paymentForm'>
+  form: Answer<'bills', 'paymentForm'>
   /** Ticked alone at first; otherwise all are. */
   invoiceId?: string
   chooseOther?: () => void
@@ -36,7 +36,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const [typedAmount, setTypedAmount] = useState<number>()
   const [method, setMethod] = useState(methods[0])
   const holdBack = useUndoBar()
-  const pay = useAction('billing', 'pay', { then: onPaid })
+  const pay = useAction('bills', 'pay', { then: onPaid })
 
   const chosen = bills.filter(({ id }) => ticked.includes(id))
   const ahead = monthsAhead.find(quote => quote.months === months)

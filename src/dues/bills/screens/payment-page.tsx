@@ -16,7 +16,7 @@ interface PaymentPageProps {
 
 /** One payer's payment, from the ticked bills to the receipt. */
 export function PaymentPage({ start, isChosen, close }: PaymentPageProps) {
-  const form = useAnswer('billing', 'paymentForm', start)
+  const form = useAnswer('bills', 'paymentForm', start)
   const [results, setResults] = useState<BillPaymentResult[]>()
   if (results)
     return <PaymentDone payer={form.payer} payerWord={form.payerWord} results={results} close={close} />

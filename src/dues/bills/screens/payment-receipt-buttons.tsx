@@ -15,13 +15,13 @@ interface PaymentReceiptButtonsProps {
 /** The receipt of a payment, as a message to its payer or as a file. */
 export function PaymentReceiptButtons({ paymentId, number }: PaymentReceiptButtonsProps) {
   const sendMessage = useTask(async () => {
-    const { phone, text } = await ask('billing', 'receiptMessage', paymentId)
+    const { phone, text } = await ask('bills', 'receiptMessage', paymentId)
     await openWhatsAppChat(phone, text)
   })
   const sharePdf = useTask(() =>
     shareGeneratedFile(
       `kuitansi-${number}.pdf`,
-      () => ask('billing', 'receiptPdf', paymentId),
+      () => ask('bills', 'receiptPdf', paymentId),
       `Kuitansi ${number}`,
     ),
   )

@@ -18,11 +18,11 @@ import type { BillReminderItem } from '../reminders'
 import { BillRow } from './bill-row'
 import { nextInTurn } from './bill-sending'
 
-type Unpaid = Answer<'billing', 'unpaid'>
+type Unpaid = Answer<'bills', 'unpaid'>
 
 /** Money that is still owed: whom to remind today, then every open bill by how late it is. */
 export function UnpaidRemindersScreen() {
-  const { reminders, total, buckets } = useAnswer('billing', 'unpaid')
+  const { reminders, total, buckets } = useAnswer('bills', 'unpaid')
   return (
     <PageFrame title="Belum bayar & pengingat" testId="unpaid-list">
       <Reminders reminders={reminders} />
@@ -39,11 +39,11 @@ export function UnpaidRemindersScreen() {
 const REMINDERS_AT_FIRST = 5
 
 function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
-  const markSent = useAction('billing', 'markReminderSent')
+  const markSent = useAction('bills', 'markReminderSent')
   const [showsAll, setShowsAll] = useState(false)
   const [leftId, setLeftId] = useState<string>()
   const send = useTask(async ({ invoiceId, stepDays }: BillReminderItem) => {
-    const { phone, text } = await ask('billing', 'reminderMessage', invoiceId)
+    const { phone, text } = await ask('bills', 'reminderMessage', invoiceId)
     if (await openWhatsAppChat(phone, text)) await markSent({ invoiceId, stepDays, message: text })
     else if (!phone) setLeftId(invoiceId)
   })

@@ -14,7 +14,7 @@ import { nextInTurn, useBillSending } from './bill-sending'
 
 /** Sends bills one chat at a time, each at a tap: WhatsApp blocks numbers that send many at once. */
 export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[] }) {
-  const bills = useAnswer('billing', 'byId', invoiceIds)
+  const bills = useAnswer('bills', 'byId', invoiceIds)
   const send = useBillSending()
   const [leftId, setLeftId] = useState<string>()
   const unsent = bills.filter(({ sentText }) => !sentText)

@@ -1,9 +1,10 @@
 import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
-import { findCampaign, isMonthPeriodCode } from '../../../billing/period-labels'
+import { findCampaign } from '../../../billing/period-labels'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { resolveMergedCustomerId } from '../../../customers/families'
 import { todayKeyInZone } from '../../../group/settings'
+import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { defaultPayerName } from '../../members/members'
@@ -16,8 +17,8 @@ export function billWaText(context: ServiceContext, invoiceId: string): string {
   const { db } = context
   const row = requireDuesInvoiceRow(context, invoiceId)
   const values = { ...groupWaValues(context), ...billWaValues(db, row) }
-  const { period } = row.invoice
-  const campaign = period.startsWith('X:') ? findCampaign(db, period.slice(2)) : undefined
+  const period = parseBillPeriod(row.invoice.period)
+  const campaign = period.kind === 'campaign' ? findCampaign(db, period.code) : undefined
   if (!campaign) return renderWaText(db, 'bill', values)
   return renderWaText(db, 'campaignBill', {
     ...values,

@@ -1,7 +1,7 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentGroupKind } from '../../../group/group-kind'
-import { canSeeFinance } from '../../../group/rights'
+import { canManageVivov, canSeeFinance } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import {
@@ -26,7 +26,7 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
   const month = chosenMonth ?? todayKeyInZone(db).slice(0, 7)
   const entries = cashBookMonthEntries(db, month)
   const balances = computeVivovBalances(db)
-  const canManageMoney = hasPermission(context, 'customers.manage')
+  const canManageMoney = canManageVivov(context)
   return {
     month,
     balances,

@@ -1,11 +1,16 @@
 import { hasOtherUnlimitedApprover } from '../../../access/approvals'
 import { editionConfig } from '../../../core/config'
 import type { AppDatabase } from '../../../core/database'
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { localDateOf } from '../../../group/days'
 import { currentGroupKind } from '../../../group/group-kind'
 import { vivovPhotoPath } from '../../../group/photo-cloud'
-import { requireFinanceView, requireNotCollectorForOutflow } from '../../../group/rights'
+import {
+  canManageVivov,
+  isChair,
+  requireFinanceView,
+  requireNotCollectorForOutflow,
+} from '../../../group/rights'
 import { expenseCategories } from '../../../shared/labels/cashbook'
 import { computeVivovBalances } from '../../ledger/balances'
 import { generalFund, TITIPAN } from '../../ledger/funds'
@@ -29,7 +34,7 @@ export function loadMoneyForm(context: ServiceContext) {
     receiptPhotoAtIdr,
     approvalAtIdr,
     /** Whoever may approve as chair isn't asked for the chair's PIN. */
-    isChair: hasPermission(context, 'sales.discount.unlimited'),
+    isChair: isChair(context),
   }
 }
 
@@ -42,15 +47,15 @@ export function loadExpenseDetail(context: ServiceContext, id: string) {
   requireFinanceView(context)
   const { db, files, user } = context
   const expense = loadExpenseRecord(db, id)
-  const canManageMoney = hasPermission(context, 'customers.manage')
-  const isChair = hasPermission(context, 'sales.discount.unlimited')
-  const approvesAlone = isChair && (expense.userId !== user.id || !hasOtherUnlimitedApprover(db, user.id))
+  const canManageMoney = canManageVivov(context)
+  const approvesAlone =
+    isChair(context) && (expense.userId !== user.id || !hasOtherUnlimitedApprover(db, user.id))
   return {
     ...expense,
     date: localDateOf(db, expense.at),
     /** Other phones keep the pictures that they took. */
     photos: listExpensePhotoIds(db, id).map(vivovPhotoPath).filter(files.exists),
-    canApprove: expense.waits && (isChair || canManageMoney),
+    canApprove: expense.waits && (isChair(context) || canManageMoney),
     asksChairPin: !approvesAlone,
     canCancel: !expense.voided && canManageMoney,
   }

@@ -2,11 +2,11 @@ import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import {
   type AppDatabase,
-  execute,
   insertRow,
   inTransaction,
   queryAll,
   queryOne,
+  reviseRow,
 } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { newId, stableIdFromKey } from '../../../core/ids'
@@ -75,9 +75,7 @@ function storeBlocks(db: AppDatabase, { userId, name, blocks }: CollectorEntry):
   const now = nowIso()
   const current = collectorEntry(listOfficersWithBlocks(db), userId)
   if (current) {
-    const sql =
-      'UPDATE vivov_officers SET blocks_json = ?, updated_at = ?, version = version + 1 WHERE id = ?'
-    execute(db, sql, [JSON.stringify(blocks), now, current.id])
+    reviseRow(db, 'vivov_officers', current.id, { blocks_json: JSON.stringify(blocks) })
     return
   }
   const locationId = requireStoreLocationId(db)

@@ -7,7 +7,7 @@ import FundsIcon from '@mui/icons-material/SavingsOutlined'
 import MoveIcon from '@mui/icons-material/SwapHoriz'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
-import { type ComponentType, type ReactElement, useState } from 'react'
+import { useState } from 'react'
 import { type Answer, useAnswer } from '../../../page/door'
 import { ButtonRow } from '../../../page/frame/button-row'
 import { PageFrame } from '../../../page/frame/frame'
@@ -16,7 +16,8 @@ import { FigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { LabelValueRow } from '../../../page/rows/value-rows'
-import { type Close, push } from '../../../page/stack/stack'
+import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
+import { push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
 import { AccountTransferScreen } from './account-transfer-screen'
 import { CashBookMonth } from './cash-book-month'
@@ -92,17 +93,7 @@ function WaitingExpenses({ expenses }: { expenses: Cash['waitingExpenses'] }) {
   )
 }
 
-interface CashEntry {
-  label: string
-  icon: ReactElement
-  testId: string
-  Screen: ComponentType<{ close: Close<void> }>
-  isFor?: (cash: Cash) => boolean
-}
-
-const open = (Screen: CashEntry['Screen']) => push<void>(close => <Screen close={close} />)
-
-const moneyForms: readonly CashEntry[] = [
+const moneyForms: readonly MenuEntry<Cash>[] = [
   { label: 'Uang keluar', icon: <RemoveIcon />, testId: 'cash-expense', Screen: ExpenseFormScreen },
   {
     label: 'Uang masuk lain',
@@ -119,25 +110,23 @@ function MoneyButtons({ cash }: { cash: Cash }) {
   if (!cash.canManageMoney) return null
   return (
     <ButtonRow>
-      {moneyForms
-        .filter(({ isFor }) => !isFor || isFor(cash))
-        .map(({ label, icon, testId, Screen }, place) => (
-          <Button
-            key={testId}
-            variant={place === 0 ? 'contained' : 'outlined'}
-            startIcon={icon}
-            onClick={() => open(Screen)}
-            data-testid={testId}
-          >
-            {label}
-          </Button>
-        ))}
+      {offeredEntries(moneyForms, cash).map(({ label, icon, testId, onClick }, place) => (
+        <Button
+          key={testId}
+          variant={place === 0 ? 'contained' : 'outlined'}
+          startIcon={icon}
+          onClick={onClick}
+          data-testid={testId}
+        >
+          {label}
+        </Button>
+      ))}
     </ButtonRow>
   )
 }
 
 /** The pages behind the tab, in their order. Other features of the cash book add theirs. */
-const menu: readonly CashEntry[] = [
+const menu: readonly MenuEntry<Cash>[] = [
   { label: 'Pos dana & akun kas', icon: <FundsIcon />, testId: 'cash-funds', Screen: FundsAndAccountsScreen },
   {
     label: 'Saldo awal',
@@ -150,10 +139,8 @@ const menu: readonly CashEntry[] = [
 
 const Menu = ({ cash }: { cash: Cash }) => (
   <RowGroup>
-    {menu
-      .filter(({ isFor }) => !isFor || isFor(cash))
-      .map(({ label, icon, testId, Screen }) => (
-        <ListRow key={testId} icon={icon} title={label} onClick={() => open(Screen)} testId={testId} />
-      ))}
+    {offeredEntries(menu, cash).map(({ label, ...row }) => (
+      <ListRow key={row.testId} title={label} {...row} />
+    ))}
   </RowGroup>
 )

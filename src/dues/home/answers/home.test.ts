@@ -16,7 +16,7 @@ beforeEach(async () => {
   group = await aGroup()
 })
 
-const figures = async () => (await group.ask('group', 'home')).figures!
+const figures = async () => (await group.ask('home', 'page')).figures!
 
 /** Ten houses that pay 50,000 a month, from February 2025 on. */
 function setUpHouses(): void {
@@ -79,7 +79,7 @@ test('each officer sees what waits for them', async () => {
   const { bills, money } = await figures()
   expect([bills, money]).toEqual([undefined, undefined])
   group.env.session = group.as('PETUGAS').user
-  expect(await group.ask('group', 'home')).toMatchObject({ roleLabel: 'Penagih', figures: undefined })
+  expect(await group.ask('home', 'page')).toMatchObject({ roleLabel: 'Penagih', figures: undefined })
 })
 
 test('reliefs are announced before they end, without the name for whoever may not see it', async () => {

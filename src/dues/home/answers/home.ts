@@ -4,7 +4,7 @@ import { requireStoreLocationId } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { homeTitle } from '../../../group/group-name'
-import { canSeeFinance, canSeeNames, isCollectorUser } from '../../../group/rights'
+import { canSeeFinance, canSeeNames, isChair, isCollectorUser, officerRights } from '../../../group/rights'
 import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
@@ -22,7 +22,8 @@ export function loadHome(context: ServiceContext) {
   const { db, user } = context
   return {
     title: homeTitle(db),
-    user,
+    userName: user.name,
+    ...officerRights(context),
     roleLabel: roleDisplayLabel(user.systemRole, user.roleName),
     kind: currentGroupKind(db),
     figures: isCollectorUser(context) ? undefined : loadHomeFigures(context),
@@ -58,10 +59,9 @@ function loadHomeFigures(context: ServiceContext) {
 
 function loadMoneyFigures(context: ServiceContext) {
   const { db } = context
-  const isChair = hasPermission(context, 'sales.discount.unlimited')
   return {
     balances: computeVivovBalances(db),
-    waitingExpenses: isChair ? listExpensesAwaitingApproval(db) : [],
+    waitingExpenses: isChair(context) ? listExpensesAwaitingApproval(db) : [],
     /** The period whose books should be closed now. */
     closingDue: nextClosingDue(context),
     closingsToCheck: listClosingsSentForCheck(db)

@@ -18,9 +18,9 @@ const MOST_REMINDERS = 2
 
 /** How the group's bills speak and remind, and how its cash is recorded. Most officers only read it. */
 export function BillSettingsScreen({ close }: { close: Close<void> }) {
-  const stored = useAnswer('group', 'billingSettings')
+  const stored = useAnswer('home', 'billingSettings')
   const [form, setForm] = useState(stored.form)
-  const save = useAction('group', 'saveBillingSettings', {
+  const save = useAction('home', 'saveBillingSettings', {
     done: 'Pengaturan tagihan disimpan',
     then: () => close(),
   })

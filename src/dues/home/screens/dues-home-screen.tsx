@@ -13,7 +13,7 @@ import { MoneyButtons } from './money-buttons'
 
 /** What an officer sees after signing in: a collector the round, everybody else the whole group. */
 export function DuesHomeScreen() {
-  const home = useAnswer('group', 'home')
+  const home = useAnswer('home', 'page')
   const draftBills = useDraftBills()
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the home opens
   useEffect(() => {
@@ -50,7 +50,6 @@ function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
 
 function Dashboard(props: HomeCardProps) {
   const { home, figures } = props
-  const may = (permission: string) => home.user.permissions.has(permission)
   return (
     <PageFrame
       header={null}
@@ -58,9 +57,7 @@ function Dashboard(props: HomeCardProps) {
       onRefresh={refreshAnswers}
       bottom={
         figures.isSetUp &&
-        may('sales.checkout') && (
-          <MoneyButtons maySpend={figures.money !== undefined && may('customers.manage')} />
-        )
+        home.canTakeMoney && <MoneyButtons maySpend={figures.money !== undefined && home.canManage} />
       }
     >
       {homeCards.map((Card, place) => (

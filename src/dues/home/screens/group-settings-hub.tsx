@@ -6,17 +6,17 @@ import { PageFrame } from '../../../page/frame/frame'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { push } from '../../../page/stack/stack'
+import { offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKinds } from '../../../shared/group-kinds'
 import { worshipWords } from '../../../shared/labels/group'
 import { settingsEntries } from './settings-entries'
 
 /** Everything that a group sets for itself. Who may not change a thing doesn't see its entry. */
 export function GroupSettingsHub() {
-  const { kind, worship, user } = useAnswer('group', 'settings')
-  const changeKind = useAction('group', 'changeKind')
-  const setWorshipKind = useAction('group', 'setWorshipKind')
-  const mayChange = user.permissions.has('settings.manage')
+  const settings = useAnswer('home', 'settings')
+  const { kind, worship, canChangeSettings, isOwner } = settings
+  const changeKind = useAction('home', 'changeKind')
+  const setWorshipKind = useAction('home', 'setWorshipKind')
   return (
     <PageFrame title="Pengaturan" testId="settings">
       <SectionHeader title="Jenis kelompok" />
@@ -26,7 +26,7 @@ export function GroupSettingsHub() {
           value: code,
           label,
           detail: subtitle,
-          disabled: !mayChange,
+          disabled: !canChangeSettings,
         }))}
         value={kind}
         onChange={changeKind}
@@ -36,7 +36,7 @@ export function GroupSettingsHub() {
         Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang
         menyesuaikan.
       </Typography>
-      {kind === 'IBADAH' && mayChange && (
+      {kind === 'IBADAH' && canChangeSettings && (
         <RadioRows
           label="Rumah ibadah"
           options={worshipWords.map(({ code, label, gift, day }) => ({
@@ -50,20 +50,11 @@ export function GroupSettingsHub() {
         />
       )}
       <RowGroup>
-        {settingsEntries
-          .filter(({ isFor }) => !isFor || isFor(user))
-          .map(({ Screen, title, detail, icon, testId }) => (
-            <ListRow
-              key={title}
-              title={title}
-              detail={detail}
-              icon={icon}
-              testId={testId}
-              onClick={() => push<void>(close => <Screen close={close} />)}
-            />
-          ))}
+        {offeredEntries(settingsEntries, settings).map(({ label, ...row }) => (
+          <ListRow key={row.testId} title={label} {...row} />
+        ))}
       </RowGroup>
-      {user.systemRole === 'OWNER' && <OwnerAccountCard />}
+      {isOwner && <OwnerAccountCard />}
     </PageFrame>
   )
 }

@@ -19,7 +19,7 @@ import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
 import { NewsCard } from './news-card'
 import { SetUpCard } from './set-up-card'
 
-export type Home = Answer<'group', 'home'>
+export type Home = Answer<'home', 'page'>
 
 export interface HomeCardProps {
   home: Home
@@ -60,7 +60,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
 
 function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
   const openBills = openTab('bills')
-  if (!bills?.ready || !openBills || !home.user.permissions.has('customers.manage')) return null
+  if (!bills?.ready || !openBills || !home.canManage) return null
   return (
     <NewsCard
       urgent

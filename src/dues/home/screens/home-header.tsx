@@ -9,7 +9,7 @@ import { push } from '../../../page/stack/stack'
 import { GroupSettingsHub } from './group-settings-hub'
 
 /** The group's name and who is signed in, in the edition's own colour by day and by night. */
-export function HomeHeader({ home: { title, user, roleLabel } }: { home: Answer<'group', 'home'> }) {
+export function HomeHeader({ home: { title, userName, roleLabel } }: { home: Answer<'home', 'page'> }) {
   const lock = useAction('access', 'lock')
   const openMenu = async () => {
     const choice = await chooseFromSheet('Menu', [
@@ -28,7 +28,7 @@ export function HomeHeader({ home: { title, user, roleLabel } }: { home: Answer<
           {title}
         </Typography>
         <Typography variant="body2">
-          Halo, {user.name} · {roleLabel}
+          Halo, {userName} · {roleLabel}
         </Typography>
       </div>
       <IconButton color="inherit" aria-label="Menu" title="Menu" onClick={openMenu} data-testid="home-menu">

@@ -4,9 +4,8 @@ import UnpaidIcon from '@mui/icons-material/NotificationsActiveOutlined'
 import ShiftIcon from '@mui/icons-material/PointOfSaleOutlined'
 import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
 import SettingsIcon from '@mui/icons-material/SettingsOutlined'
-import type { ComponentType } from 'react'
 import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
-import { push } from '../../../page/stack/stack'
+import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
@@ -15,14 +14,10 @@ import { type FeatureTile, FeatureTiles } from './feature-tiles'
 import { GroupSettingsHub } from './group-settings-hub'
 import type { HomeCardProps } from './home-cards'
 
-interface MenuEntry extends Omit<FeatureTile, 'onClick'> {
-  Screen: ComponentType
-  /** Who sees it; everybody without it. */
-  isFor?: (home: HomeCardProps) => boolean
-}
+type TileEntry = MenuEntry<HomeCardProps> & Pick<FeatureTile, 'category'>
 
 /** The ways from the home into every feature, in their order. Each feature adds its own. */
-const entries: readonly MenuEntry[] = [
+const entries: readonly TileEntry[] = [
   {
     label: 'Jenis vivov',
     icon: <FeesIcon />,
@@ -51,7 +46,7 @@ const entries: readonly MenuEntry[] = [
     testId: 'home-shift',
     category: 'money',
     Screen: ShiftCashScreen,
-    isFor: ({ home }) => home.user.permissions.has('shift.manage'),
+    isFor: ({ home }) => home.canKeepShift,
   },
   {
     label: 'Pengaturan',
@@ -75,8 +70,5 @@ export function HomeMenu(props: HomeCardProps) {
         },
       ]
     : []
-  const others = entries
-    .filter(({ isFor }) => !isFor || isFor(props))
-    .map(({ Screen, ...tile }) => ({ ...tile, onClick: () => push(() => <Screen />) }))
-  return <FeatureTiles title="Kelompok" tiles={[...members, ...others]} />
+  return <FeatureTiles title="Kelompok" tiles={[...members, ...offeredEntries(entries, props)]} />
 }

@@ -9,7 +9,7 @@ import { groupKindEntry } from '../../../shared/group-kinds'
 import type { Home } from './home-cards'
 
 /** The first thing that a new group sees. */
-export function SetUpCard({ home: { kind, user } }: { home: Home }) {
+export function SetUpCard({ home: { kind, canManage } }: { home: Home }) {
   const members = groupKindEntry(kind).memberKind === 'RUMAH' ? 'rumah per blok' : 'anggota'
   return (
     <Card data-testid="home-setup">
@@ -24,7 +24,7 @@ export function SetUpCard({ home: { kind, user } }: { home: Home }) {
         <Button
           variant="contained"
           startIcon={<PlayIcon />}
-          disabled={!user.permissions.has('customers.manage')}
+          disabled={!canManage}
           onClick={() => push<void>(close => <GroupSetupWizard close={close} />)}
           data-testid="home-setup-go"
         >

@@ -1,8 +1,9 @@
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../group/group-kind'
+import { canManageVivov } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../classes'
 import { feeCycleLabel, listFeeCatalog, monthlyDuesOf } from '../fees'
@@ -20,7 +21,7 @@ export function loadFeeList(context: ServiceContext) {
     ),
     memberWord: groupKindWords(db).member,
     currentMonth: todayKeyInZone(db).slice(0, 7),
-    canManage: hasPermission(context, 'customers.manage'),
+    canManage: canManageVivov(context),
   }
 }
 
@@ -57,6 +58,6 @@ export function loadClassList(context: ServiceContext) {
       activeMembers: membersOf.get(memberClass.id) ?? 0,
       monthlyDues: monthlyDuesOf(fees, memberClass.id),
     })),
-    canManage: hasPermission(context, 'customers.manage'),
+    canManage: canManageVivov(context),
   }
 }

@@ -1,8 +1,9 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { canSeeNames } from '../../../group/rights'
+import { groupKindWords } from '../../../group/group-kind'
+import { canManageVivov, canSeeNames, isCollectorUser } from '../../../group/rights'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
-import { ofMember, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
 import { toKitInvoices } from '../../bills/kit-invoices'
 import { listVivovReliefs, reliefLabel } from '../../community/reliefs'
 import { getMemberClass } from '../classes'
@@ -39,7 +40,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     openTotal: bills
       .filter(({ status }) => isOpenBillStatus(status))
       .reduce((total, { rest }) => total + rest, 0),
-    canManage: hasPermission(context, 'customers.manage'),
+    canManage: canManageVivov(context),
     canTakePayment: hasPermission(context, 'sales.checkout'),
   }
 }
@@ -53,3 +54,13 @@ const listMemberBills = (context: ServiceContext, memberId: string) =>
         compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
     ),
   )
+
+/** Whose bill it is. Collectors don't get to the member's own page. */
+export function loadBillHouse(context: ServiceContext, invoiceId: string) {
+  const { memberId, memberCode, periodLabel } = requireDuesInvoiceRow(context, invoiceId)
+  return {
+    title: `${groupKindWords(context.db).member} ${memberCode}`,
+    periodLabel,
+    memberId: isCollectorUser(context) ? undefined : memberId,
+  }
+}

@@ -1,5 +1,6 @@
-import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
+import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { defaultClassFor, listMemberClasses } from '../classes'
@@ -8,7 +9,7 @@ import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, shownPhone }
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
 export function loadMemberForm(context: ServiceContext, memberId?: string) {
-  requirePermission(context, 'customers.manage')
+  requireVivovManage(context)
   const { db } = context
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)

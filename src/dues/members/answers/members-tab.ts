@@ -1,5 +1,6 @@
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
+import { canManageVivov } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { listVivovReliefs } from '../../community/reliefs'
 import { loadMemberBillBoard } from '../bill-board'
@@ -29,7 +30,7 @@ export function loadMembersTab(context: ServiceContext, { search = '', month, sh
       ? loadMemberBillBoard(context, month ?? currentMonth, { activeOnly: !showAll })
       : undefined,
     members: showsBoard ? undefined : listMembers(context, search, showAll),
-    canManage: hasPermission(context, 'customers.manage'),
+    canManage: canManageVivov(context),
   }
 }
 

@@ -1,10 +1,28 @@
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
+import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
 import type { BillPaymentResult } from '../../billing/receive-payment'
 import { inTransaction } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { freeCreditBalance, isAutoCreditUseEnabled } from '../../customers/credit'
 import { unlessRefused } from '../../shared/errors'
 import { payInvoiceFromDeposit } from '../ledger/fund-shares'
+
+/** Issues a bill and pays it from its payer's credit, as far as that goes. */
+export function issueBill(context: ServiceContext, invoiceId: string): void {
+  inTransaction(context.db, () => {
+    issueBillInvoice(context, invoiceId)
+    applyCreditToInvoices(context, [invoiceId])
+  })
+}
+
+/** Issues the bills that have nothing to check, and pays them from their payers' credit; answers which. */
+export function issueReadyBills(context: ServiceContext, invoiceIds: readonly string[]): string[] {
+  return inTransaction(context.db, () => {
+    const issued = issueReadyInvoices(context, invoiceIds)
+    applyCreditToInvoices(context, issued)
+    return issued
+  })
+}
 
 /** Pays newly issued bills from what their payers have left over with the group, as far as it goes. */
 export function applyCreditToInvoices(

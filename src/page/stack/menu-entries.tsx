@@ -1,0 +1,25 @@
+import type { ComponentType, ReactElement } from 'react'
+import { type Close, push } from './stack'
+
+/** A way into a feature, as a tile, a row or a button. `Facts` is the answer of the page on which it stands. */
+export interface MenuEntry<Facts> {
+  label: string
+  detail?: string
+  icon: ReactElement
+  testId: string
+  Screen: ComponentType<{ close: Close<void> }>
+  /** Who sees it; everybody without it. */
+  isFor?: (facts: Facts) => boolean
+}
+
+/** The entries that this officer sees, each with the tap that opens its screen. */
+export const offeredEntries = <Facts, Entry extends MenuEntry<Facts>>(
+  entries: readonly Entry[],
+  facts: Facts,
+) =>
+  entries
+    .filter(({ isFor }) => !isFor || isFor(facts))
+    .map(({ Screen, isFor, ...shown }) => ({
+      ...shown,
+      onClick: () => push<void>(close => <Screen close={close} />),
+    }))
