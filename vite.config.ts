@@ -30,15 +30,17 @@ const offline = VitePWA({
     ],
   },
   workbox: {
-    globPatterns: ['**/*.{html,js,wasm,svg,png}'],
+    globPatterns: ['**/*.{html,js,css,wasm,svg,png}'],
     globIgnores: ['**/sqlite3-opfs-async-proxy*'], // belongs to a storage that is not used
   },
 })
 
 export default defineConfig({
+  base: './', // any folder of any host
   plugins: [react(), offline],
   worker: { format: 'es' },
   build: {
+    target: ['chrome109', 'safari16.4', 'firefox114'],
     chunkSizeWarningLimit: 1000,
     // The colour package doesn't say that what isn't used of it may go: that is three quarters.
     rolldownOptions: {

@@ -103,7 +103,7 @@ function takeBack(open: readonly OpenLine[], amount: number, excess: number): Pa
   const shares: PaymentShare['shares'] = []
   const fromExcess = Math.min(amount, Math.max(excess, 0))
   let rest = amount - fromExcess
-  for (const line of open.toReversed()) {
+  for (const line of [...open].reverse()) {
     const taken = Math.min(rest, line.paid)
     if (taken <= 0) continue
     line.paid -= taken

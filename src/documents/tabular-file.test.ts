@@ -118,7 +118,7 @@ test('a long list is read through the door and tells how far it has come', async
   const table = await documents.readTable.service(context as never, file, 'Daftar.xlsx')
   expect(table.rows.at(-1)).toMatchObject({ rowNumber: 5001, cells: ['Warga 5000', '5000'] })
   expect(reports.length).toBeGreaterThan(10)
-  expect(reports).toEqual(reports.toSorted((a, b) => a - b))
+  expect(reports).toEqual([...reports].sort((a, b) => a - b))
   expect(reports.at(-1)).toBeGreaterThan(0.9)
 })
 

@@ -145,7 +145,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       moveBetweenFunds(treasurer, { fromId: oneOf(funds), toId: oneOf(funds), amount, reason: 'pindah' })
     },
     transfer() {
-      const [fromAccountId, toAccountId] = oneOf([accounts, accounts.toReversed()])
+      const [fromAccountId, toAccountId] = oneOf([accounts, [...accounts].reverse()])
       transferBetweenCashAccounts(treasurer, { fromAccountId, toAccountId, amount: upTo(30_000), note: '' })
     },
     handOver() {

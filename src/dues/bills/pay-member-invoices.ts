@@ -118,7 +118,7 @@ function distributePayment(
   ahead: readonly BillInvoice[],
   amount: number,
 ): { invoiceId: string; share: number }[] {
-  const byDueDate = chosen.toSorted(
+  const byDueDate = [...chosen].sort(
     (a, b) => compareByCodeUnits(a.due_on, b.due_on) || compareByCodeUnits(a.number, b.number),
   )
   const targets = [...byDueDate, ...ahead]

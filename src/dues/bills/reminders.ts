@@ -28,7 +28,7 @@ const reminderId = ({ invoiceId, stepDays }: ReminderCandidate): string =>
 /** The open bills of which nobody was reminded at the latest step that has come. Earlier steps are past. */
 export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
   const today = todayKeyInZone(db)
-  const steps = loadDuesSettings(db).reminderSteps.toSorted((a, b) => b - a)
+  const steps = [...loadDuesSettings(db).reminderSteps].sort((a, b) => b - a)
   return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
     db,
     "SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV' ORDER BY due_on, number",

@@ -188,5 +188,5 @@ test('what was recorded last stands first on the tab, also within a day', () => 
       kind: 'LAIN',
       method: 'CASH',
     })
-  expect(loadCashTab(group.context)?.entries.map(({ amount }) => amount)).toEqual(amounts.toReversed())
+  expect(loadCashTab(group.context)?.entries.map(({ amount }) => amount)).toEqual([...amounts].reverse())
 })
