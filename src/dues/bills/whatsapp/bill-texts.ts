@@ -3,6 +3,7 @@ import { findCampaign } from '../../../billing/period-labels'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { resolveMergedCustomerId } from '../../../customers/families'
+import { memberLinkById, publicReportLink } from '../../../group/resident-links'
 import { todayKeyInZone } from '../../../group/settings'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
@@ -48,7 +49,10 @@ export function paymentReceiptWaText(context: ServiceContext, paymentId: string)
 }
 
 /** What a text says of one bill. */
-function billWaValues(db: AppDatabase, { invoice, memberCode, periodLabel }: DuesInvoiceRow): WaValues {
+function billWaValues(
+  db: AppDatabase,
+  { invoice, memberId, memberCode, periodLabel }: DuesInvoiceRow,
+): WaValues {
   const rest = unpaidRest(invoice)
   return {
     nama: payerName(db, invoice.customer_id, memberCode),
@@ -57,6 +61,8 @@ function billWaValues(db: AppDatabase, { invoice, memberCode, periodLabel }: Due
     rincian: billLinesText(db, invoice.id),
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
     jatuh_tempo: formatDateLong(invoice.due_on),
+    tautan: memberLinkById(db, memberId),
+    kas_tautan: publicReportLink(db),
   }
 }
 
