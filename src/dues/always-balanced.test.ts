@@ -5,13 +5,13 @@ import type { BillPayment } from '../billing/invoices'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import type { Expense } from '../cash/expenses'
-import { queryAll, queryOne } from '../core/database'
+import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
 import { refundSale } from '../sales/refund'
 import { voidSale } from '../sales/void'
 import { runVivovSetup } from '../setup/first-setup'
-import { unlessRefused } from '../shared/errors'
+import { newInvalidError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { aGroup, moveClock, PIN } from '../testing/group'
 import { applyCreditToInvoices } from './bills/issue-bills'
@@ -23,6 +23,7 @@ import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { recordOtherIncome } from './cashbook/other-income'
 import { computeVivovBalances } from './ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './ledger/funds'
+import { movedSums, recountMovedSums } from './ledger/kept-sums'
 
 const STEPS = 500
 
@@ -202,7 +203,41 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   // The cash book entry by entry comes to the same as the sums: without its entries nothing is left.
   const { accounts: atFirst, funds: ofFunds, total } = computeVivovBalances(db, '2024-12-31')
   expect([total, ...[...atFirst, ...ofFunds].map(({ balance }) => balance)].filter(Boolean)).toEqual([])
+  expectKeptSumsToFollow(db, random)
 })
+
+/** The money's rows arrive once more in any order, while some are edited or deleted and some writes are undone. */
+function expectKeptSumsToFollow(db: AppDatabase, random: () => number): void {
+  const edits = {
+    account_transactions: 'amount = amount + 1',
+    vivov_cash_links: "deleted_at = '2025-01-01'",
+    vivov_fund_moves: 'to_fund_id = from_fund_id',
+    refunds: "sale_id = 'another'",
+  }
+  const tables = Object.keys(edits) as (keyof typeof edits)[]
+  const arriving = tables
+    .flatMap(table =>
+      queryAll<never>(db, `SELECT * FROM ${table}`).map(row => ({ table, row, place: random() })),
+    )
+    .sort((a, b) => a.place - b.place)
+  for (const table of tables) execute(db, `DELETE FROM ${table}`)
+  const expectSame = () => expect(movedSums(db)).toEqual(recountMovedSums(db))
+  for (const { table, row } of arriving) {
+    const write = () => insertRow(db, table, row)
+    const undone = () => {
+      write()
+      expectSame()
+      throw newInvalidError('undone')
+    }
+    const chance = random()
+    const last = `rowid = (SELECT max(rowid) FROM ${table})`
+    if (chance < 0.03) unlessRefused(() => inTransaction(db, undone), undefined)
+    else if (chance < 0.05) execute(db, `UPDATE ${table} SET ${edits[table]} WHERE ${last}`)
+    else if (chance < 0.06) execute(db, `DELETE FROM ${table} WHERE ${last}`)
+    else write()
+    expectSame()
+  }
+}
 
 /** The same numbers from 0 to 1 for the same seed. */
 function randomNumbers(seed: number): () => number {

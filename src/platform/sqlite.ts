@@ -18,6 +18,7 @@ export interface SqliteConnection {
   /** Rows written since the connection opened, those of triggers included. */
   totalChanges(): number
   inTransaction(): boolean
+  isOpen(): boolean
   close(): void
 }
 
@@ -311,6 +312,7 @@ export function connect(sqlite: Sqlite3Static, path: string, vfs?: string): Sqli
     prepare,
     totalChanges: () => raw.sqlite3_total_changes(db),
     inTransaction: () => raw.sqlite3_get_autocommit(db) === 0,
+    isOpen: () => db !== 0,
     close() {
       if (!db) return
       // The engine keeps the file open for as long as one of its statements lives.

@@ -1,5 +1,6 @@
-import { type AppDatabase, inTransaction, queryAll, updateRows } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { inSlices } from '../../core/slices'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
 import { todayKeyInZone } from '../../group/settings'
@@ -7,13 +8,7 @@ import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
 import { unlessRefused } from '../../shared/errors'
 import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
-import {
-  type BillInvoice,
-  isBeforeIssue,
-  listInvoiceLines,
-  recomputeInvoiceTotals,
-  requireBillInvoice,
-} from '../invoices'
+import { type BillInvoice, listInvoiceLines, recomputeInvoiceTotals, requireBillInvoice } from '../invoices'
 import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
 import {
@@ -27,15 +22,22 @@ import {
 const HORIZON_DAYS = 62
 
 /** Runs every schedule of the dues; one that can't be run doesn't keep the others from it. */
-export function generateDueDuesInvoices(context: ServiceContext): string[] {
+export const generateDueDuesInvoices = (context: ServiceContext): string[] =>
+  [...runDuesSchedules(context)].flat()
+
+/** Drafts the bills whose time has come without holding the worker: with 1,000 houses that takes a while. */
+export const draftDueBillsInBackground = (context: ServiceContext): Promise<void> =>
+  inSlices(context.db, runDuesSchedules(context))
+
+function* runDuesSchedules(context: ServiceContext): Generator<string[]> {
   const { db } = context
-  if (!hasPermission(context, 'services.operate')) return []
+  if (!hasPermission(context, 'services.operate')) return
   const today = todayKeyInZone(db)
   const schedules = queryAll<{ id: string }>(
     db,
     "SELECT id FROM bill_schedules WHERE app = 'VIVOV' AND status = 'ACTIVE' AND deleted_at IS NULL",
   )
-  return schedules.flatMap(({ id }) => unlessRefused(() => runBillSchedule(context, id, today), []))
+  for (const { id } of schedules) yield unlessRefused(() => runBillSchedule(context, id, today), [])
 }
 
 /**
@@ -77,21 +79,26 @@ function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): str
   })
 }
 
-type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from' | 'status'>
+type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from'>
 
 /** The periods of a schedule that stand, and the bills that may still change. */
 export function storedPeriods(
   db: AppDatabase,
   scheduleId: string,
 ): { issued: Set<string>; drafts: StoredDraft[] } {
-  const invoices = queryAll<StoredDraft>(
+  const ofSchedule = 'FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL'
+  const beforeIssue = "('DRAFT', 'WAITING_METER', 'READY')"
+  // As one text: a row for each month of each house would be most of a run's work.
+  const { periods } = queryOne<{ periods: string }>(
     db,
-    'SELECT id, period, period_from, status FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL',
+    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue}`,
     [scheduleId],
-  )
+  )!
   return {
-    issued: new Set(invoices.filter(invoice => !isBeforeIssue(invoice)).map(({ period }) => period)),
-    drafts: invoices.filter(isBeforeIssue),
+    issued: new Set(JSON.parse(periods)),
+    drafts: queryAll(db, `SELECT id, period, period_from ${ofSchedule} AND status IN ${beforeIssue}`, [
+      scheduleId,
+    ]),
   }
 }
 

@@ -357,6 +357,8 @@ export const tables = {
       bill_invoices_location_id_period_idx: '(location_id, period)',
       bill_invoices_schedule_id_period_idx: '(schedule_id, period)',
       bill_invoices_status_due_on_idx: '(status, due_on)',
+      // Drafting asks for every period of every schedule.
+      bill_invoices_periods_idx: '(schedule_id, status, period) WHERE deleted_at IS NULL',
       bill_invoices_period_idx: '(period)',
     },
   }),
@@ -493,10 +495,7 @@ export const tables = {
       vivov_cash_links_expense_idx: '(expense_id)',
       vivov_cash_links_fund_idx: '(fund_id)',
       vivov_cash_links_sale_idx: '(sale_id)',
-      // The balances read these instead of the rows, of which a large group has a hundred thousand.
-      vivov_cash_links_balance_idx:
-        '(fund_id, amount_idr) WHERE deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)',
-      vivov_cash_links_deleted_idx: '(sale_id) WHERE deleted_at IS NOT NULL',
+      vivov_cash_links_at_idx: '(at, sale_id)',
     },
   }),
   vivov_fund_moves: synced({

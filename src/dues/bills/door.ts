@@ -7,7 +7,7 @@ import {
   removeInvoiceLine,
   waiveLateFee,
 } from '../../billing/edit-invoice'
-import { generateDueDuesInvoices, markInvoiceSent } from '../../billing/schedules/schedule-runs'
+import { draftDueBillsInBackground, markInvoiceSent } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
@@ -21,7 +21,7 @@ import { billMessage, receiptMessage, reminderMessage } from './whatsapp/wa-mess
 
 export const bills = {
   /** When the home opens, and every hour after. */
-  writeDrafts: write(generateDueDuesInvoices),
+  writeDrafts: write(draftDueBillsInBackground),
   ofMonth: read(loadBillsOfMonth),
   detail: read(loadBillDetail),
   /** What a list of bills holds when it was made a moment ago. */

@@ -4,6 +4,11 @@ import { TITIPAN } from './funds'
 /** Rupiah by the id of an account or a fund; nothing counts as 0. */
 export type BalanceSums = Map<string, number>
 
+export interface BookSums {
+  accounts: BalanceSums
+  funds: BalanceSums
+}
+
 /** Adds what one entry of the cash book changes. Both sides change by the same amount. */
 export function groupClosingMoves(accounts: BalanceSums, funds: BalanceSums, entry: CashBookEntry): void {
   switch (entry.kind) {

@@ -90,11 +90,11 @@ function transferEntries(book: BookFacts, id: string, sides: readonly AccountMov
 
 /** A sale that brought no money to an account was paid from a resident's deposit: that becomes the funds'. */
 function depositUseEntries(book: BookFacts, [from, before]: Span): MoveEntry[] {
-  // Two indexes side by side: neither the shares nor the movements themselves are read.
   const sales = queryAll<{ id: string }>(
     book.db,
-    `SELECT sale_id AS id FROM vivov_cash_links WHERE sale_id IS NOT NULL
-     EXCEPT SELECT ref_id FROM account_transactions WHERE ref_type = 'sale'`,
+    `SELECT id FROM (SELECT DISTINCT sale_id AS id FROM vivov_cash_links WHERE at >= ? AND at < ? AND +sale_id IS NOT NULL) sale
+     WHERE NOT EXISTS (SELECT 1 FROM account_transactions WHERE ref_type = 'sale' AND ref_id = sale.id)`,
+    [from, before],
   )
   return sales.flatMap(({ id }) => {
     const portions = readPortions(book, 'sale_id', id)

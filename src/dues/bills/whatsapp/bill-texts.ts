@@ -88,7 +88,12 @@ export function stripUntukPrefix(purpose: string): string {
 export function listDuesBillPeriods({ db }: ServiceContext): string[] {
   const billed = queryAll<{ period: string }>(
     db,
-    "SELECT DISTINCT period FROM bill_invoices WHERE app = 'VIVOV' AND deleted_at IS NULL",
+    // The index is asked for the next period, not read through: each has a thousand bills.
+    `WITH RECURSIVE billed(period) AS (
+       SELECT '' UNION ALL
+       SELECT (SELECT i.period FROM bill_invoices i WHERE i.period > billed.period AND i.app = 'VIVOV'
+         AND i.deleted_at IS NULL ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
+     ) SELECT period FROM billed WHERE period > ''`,
   ).map(({ period }) => period)
   const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])
   return [...months].sort().reverse()
