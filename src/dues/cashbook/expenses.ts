@@ -11,11 +11,11 @@ import { nowIso } from '../../core/time'
 import { isChair, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
+import { insertFundMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
 import { checkExpenseDraft, cleanExpenseText, type ExpenseCheck, isReceiptReason } from './expense-rules'
-import { insertFundMove } from './fund-moves'
 import { storeExpensePhoto } from './photos'
 
 export interface ExpenseDraft {

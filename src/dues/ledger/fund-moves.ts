@@ -1,0 +1,37 @@
+import { insertRow } from '../../core/database'
+import { newId } from '../../core/ids'
+import type { ServiceContext } from '../../core/service-context'
+import { activeDeviceCode } from '../../core/sync-settings'
+import { nowIso } from '../../core/time'
+
+interface NewFundMove {
+  /** A fixed one where two phones may make the same move. */
+  id?: string
+  fromId: string
+  toId: string
+  amount: number
+  reason: string
+  approvedBy?: string | null
+}
+
+/** Passes a share from one fund to another; no money changes its place. */
+export function insertFundMove(
+  { db, user }: ServiceContext,
+  { id = newId(), fromId, toId, amount, reason, approvedBy }: NewFundMove,
+): string {
+  const now = nowIso()
+  insertRow(db, 'vivov_fund_moves', {
+    id,
+    from_fund_id: fromId,
+    to_fund_id: toId,
+    amount_idr: amount,
+    reason,
+    approved_by: approvedBy,
+    user_id: user.id,
+    device_code: activeDeviceCode(db),
+    at: now,
+    created_at: now,
+    updated_at: now,
+  })
+  return id
+}
