@@ -8,6 +8,7 @@ export const rooms = [
   'app',
   'documents',
   'group',
+  'printing',
   'customers',
   'access',
   'cash',

@@ -6,6 +6,7 @@ import { bills } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
+import { printing } from './printing/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
 
@@ -21,6 +22,7 @@ export const doors = {
   home,
   members,
   cashbook,
+  printing,
 }
 
 export type Doors = typeof doors

@@ -10,6 +10,8 @@ export const buildSettings = {
   downloadBaseAddress: given.VITE_DOWNLOAD_BASE_ADDRESS || 'https://unduh.lumeka.example/android/vivov',
   /** Public pages: terms, privacy, listed businesses. */
   websiteAddress: given.VITE_WEBSITE_ADDRESS || 'https://lumeka.example',
+  /** Where receipts invite their readers to; empty when the build names no website. */
+  inviteAddress: given.VITE_WEBSITE_ADDRESS || '',
   /** How texts call the public directory of listed businesses. */
   directorySiteName: given.VITE_DIRECTORY_SITE_NAME || 'lumeka.example',
   /** Digits with the country code, without "+". */

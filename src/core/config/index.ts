@@ -15,8 +15,10 @@ export const productConfig = {
   laundryPayment,
   billing,
   invite: {
-    settingTitle: 'Ajakan di bawah kuitansi',
-    settingHint: 'Satu baris kecil yang memberi tahu penerima kuitansi tentang aplikasi ini.',
+    settingTitle: 'Ajakan di bawah nota',
+    settingHint: 'Struk mengajak pembacanya memakai Lumeka Vivov untuk kelompoknya.',
+    invitation: 'Kas kelompok Anda juga bisa dicatat di Lumeka Vivov:',
+    noAddress: 'Aplikasi versi ini belum punya alamat web, jadi ajakan belum muncul.',
   },
   /** One customer stands for every buyer without a name. */
   walkInCustomer: { id: 'customer-walk-in', name: 'Pelanggan umum' },

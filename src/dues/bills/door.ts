@@ -15,7 +15,7 @@ import { loadUnpaidBills } from './answers/unpaid-bills'
 import { issueBill, issueReadyBills } from './issue-bills'
 import { listBillsById } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
-import { writeReceiptPdf } from './payment-receipt'
+import { receiptPaper, writeReceiptPdf } from './payment-receipt'
 import { markReminderSent } from './reminders'
 import { billMessage, receiptMessage, reminderMessage } from './whatsapp/wa-messages'
 
@@ -39,6 +39,7 @@ export const bills = {
   cancelPayment: write(cancelBillPayment),
   keepBothPayments: write(keepBothPayments),
   receiptMessage: read(receiptMessage),
+  receiptPaper: read(receiptPaper),
   receiptPdf: read(writeReceiptPdf),
 
   addLine: write(addInvoiceLine),

@@ -10,12 +10,21 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getSetting } from '../../core/settings'
 import { buildTextPdf } from '../../documents/text-pdf'
-import { businessName } from '../../group/business-profile'
+import { businessName, requireBusinessProfile } from '../../group/business-profile'
 import { businessAddressLine } from '../../group/group-name'
 import { loadDuesSettings } from '../../group/settings'
+import { appendMadeWithCredit } from '../../printing/invite-footer'
+import { preparePaper } from '../../printing/paper'
 import { dateKeyInZone, formatDateLong } from '../../shared/dates'
 import { billPaymentMethodLabel, lineKindLabel } from '../../shared/labels/billing'
 import { formatRupiah, formatRupiahCompact } from '../../shared/money'
+import {
+  type Paper,
+  type ReceiptLine,
+  receiptLayout,
+  receiptLine,
+  receiptTitle,
+} from '../../shared/receipt-lines'
 import { unnamedPayer } from '../members/members'
 import { requireDuesInvoiceRow } from './dues-invoices'
 import { payerLabel } from './kit-invoices'
@@ -99,6 +108,38 @@ export const receiptText = (receipt: BillPaymentReceipt): string =>
     .filter(line => line !== undefined)
     .join('\n')
 
+export function receiptPaper(context: ServiceContext, paymentId: string): Paper {
+  const receipt = loadDuesPaymentReceipt(context, paymentId)
+  const footer = requireBusinessProfile(context.db).receipt_footer
+  return preparePaper(context.db, 'Kuitansi', columns => buildKuitansiLines(receipt, columns, footer))
+}
+
+function buildKuitansiLines(
+  receipt: BillPaymentReceipt,
+  columns: number,
+  footer: string | null,
+): ReceiptLine[] {
+  const { row, pair, centered, wrapped, rule } = receiptLayout(columns)
+  const closing = [...centered(footer), ...centered(receipt.madeWith)]
+  return [
+    ...centered(receipt.businessName, { bold: true }),
+    receiptTitle('KUITANSI'),
+    ...centered(receipt.number),
+    rule,
+    ...pair('Tanggal', formatDateLong(receipt.paidOn)),
+    ...pair('Diterima dari', receipt.payer),
+    ...pair('Tagihan', `${receipt.invoiceNumber} (${receipt.period})`),
+    rule,
+    ...receipt.parts.map(({ label, amount }) => row(label, formatRupiah(amount))),
+    row('Jumlah', formatRupiah(receipt.amount), true),
+    row('Cara bayar', receipt.methodLabel),
+    row('Sisa tagihan', formatRupiah(receipt.remaining)),
+    ...pair('Penerima', receipt.receiver),
+    ...(receipt.stampDutyNote ? [receiptLine(''), ...wrapped(receipt.stampDutyNote)] : []),
+    ...(closing.length > 0 ? [rule, ...closing] : []),
+  ]
+}
+
 /** On half a sheet. */
 export function writeReceiptPdf(context: ServiceContext, paymentId: string): Uint8Array<ArrayBuffer> {
   const receipt = loadDuesPaymentReceipt(context, paymentId)
@@ -126,7 +167,7 @@ export function writeReceiptPdf(context: ServiceContext, paymentId: string): Uin
       ...(receipt.stampDutyNote ? [{ leftText: receipt.stampDutyNote, wraps: true }] : []),
     ],
     signers: [`Penerima: ${receipt.receiver}`],
-    footer: receipt.madeWith,
+    footer: appendMadeWithCredit(context, receipt.madeWith),
     compact: true,
   })
 }
