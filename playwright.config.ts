@@ -1,14 +1,17 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
+import { buildWithoutServer, buildWithServer, port } from './e2e/builds'
 import { findBrowser } from './scripts/find-browser.mjs'
 
-const port = Number(process.env.E2E_PORT ?? 4273)
-const outDir = 'node_modules/.e2e'
+const build = (outDir: string, serverAddress: string) =>
+  `VITE_API_BASE_ADDRESS=${serverAddress} npx vite build --outDir ${outDir} --emptyOutDir --logLevel error --bypass-lock`
 
 export default defineConfig({
   testDir: 'e2e',
   timeout: 60_000,
   expect: { timeout: 15_000 }, // starting the program takes its time on a busy machine
   forbidOnly: Boolean(process.env.CI),
+  workers: Math.min(9, Math.ceil(availableParallelism() / 2)), // each needs a port for its stand-in server
   reporter: 'list',
   use: {
     baseURL: `http://localhost:${port}`,
@@ -19,7 +22,11 @@ export default defineConfig({
     launchOptions: { executablePath: findBrowser() },
   },
   webServer: {
-    command: `npx vite build --outDir ${outDir} --emptyOutDir --logLevel error --bypass-lock && npx vite preview --outDir ${outDir} --port ${port} --strictPort --bypass-lock`,
+    command: [
+      build(buildWithoutServer, ''),
+      build(buildWithServer, '/'),
+      `npx vite preview --outDir ${buildWithoutServer} --port ${port} --strictPort --bypass-lock`,
+    ].join(' && '),
     port,
     timeout: 120_000,
   },

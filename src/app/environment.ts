@@ -8,6 +8,7 @@ import type { FileStore } from '../platform/files'
 import type { DeviceStorage } from '../platform/storage'
 import { AppError } from '../shared/errors'
 import type { ErrorLog } from './error-log'
+import type { SyncService } from './sync-service'
 
 /** What the worker holds while it runs: the books, the device and the signed-in officer. */
 export interface AppEnv {
@@ -18,6 +19,7 @@ export interface AppEnv {
   readonly deviceIdentity: DeviceIdentity
   readonly errorLog: ErrorLog
   readonly apiAccess: ApiAccess
+  readonly syncService: SyncService
   session: SessionUser | undefined
   /** The owner's account at the maker's server, when this phone is signed in to it. */
   ownerSession: OwnerSession | undefined

@@ -1,4 +1,4 @@
-import { ApiError, AppError } from '../shared/errors'
+import { ApiError, AppError, NO_SERVER_TEXT } from '../shared/errors'
 import type { AppDatabase } from './database'
 import type { DeviceIdentity } from './device-identity'
 import type { ServerCredential } from './server-credential'
@@ -28,6 +28,9 @@ export function serverToken(access: ApiAccess): string | undefined {
   return typeof token === 'string' ? token : undefined
 }
 
+/** A build without a server's address sends nothing: each call fails with NO_SERVER. */
+export const hasServer = ({ baseAddress }: Pick<ApiAccess, 'baseAddress'>): boolean => baseAddress !== ''
+
 export const apiBaseUrl = (access: ApiAccess): string => withoutTrailingSlashes(access.baseAddress)
 
 export const defaultApiClient = (timeoutMs = 10_000): ApiClient => ({
@@ -52,9 +55,10 @@ export async function callApi(
   path: string,
   { body = {}, token, timeoutMs = client.timeoutMs }: CallOptions = {},
 ): Promise<Json> {
+  const address = addressOf(baseAddress, path)
   const isRead = method === 'GET'
   const { response, bytes } = await reach(async () => {
-    const response = await client.send(withoutTrailingSlashes(baseAddress) + path, {
+    const response = await client.send(address, {
       method: isRead ? 'GET' : 'POST',
       headers: { 'content-type': 'application/json', accept: 'application/json', ...authorization(token) },
       body: isRead ? undefined : JSON.stringify(body),
@@ -86,13 +90,14 @@ export async function sendApiMultipart(
   extraHeaders: Record<string, string>,
   options: { json?: unknown; bytes?: Uint8Array; contentType?: string; timeoutMs?: number } = {},
 ): Promise<RawReply> {
+  const address = addressOf(baseAddress, path)
   const { json, bytes, contentType = 'application/octet-stream', timeoutMs } = options
   const content =
     json !== undefined
       ? { type: 'application/json', body: JSON.stringify(json) }
       : bytes && { type: contentType, body: bytes }
   const response = await reachWithin(timeoutMs ?? client.timeoutMs, signal =>
-    client.send(withoutTrailingSlashes(baseAddress) + path, {
+    client.send(address, {
       method,
       headers: {
         accept: 'application/json',
@@ -119,8 +124,9 @@ export async function downloadApiImage(
   path: string,
   token?: string,
 ): Promise<{ bytes: Uint8Array; contentType: string }> {
+  const address = addressOf(baseAddress, path)
   const response = await reachWithin(client.timeoutMs, signal =>
-    client.send(withoutTrailingSlashes(baseAddress) + path, {
+    client.send(address, {
       headers: { accept: 'image/*, application/json', ...authorization(token) },
       signal,
     }),
@@ -137,9 +143,10 @@ export async function uploadApiBytes(
   token: string | undefined,
   options: { bytes?: Uint8Array; contentType?: string; timeoutMs?: number } = {},
 ): Promise<Json> {
+  const address = addressOf(baseAddress, path)
   const { bytes, contentType = 'application/octet-stream', timeoutMs } = options
   const response = await reachWithin(timeoutMs ?? client.timeoutMs, signal =>
-    client.send(withoutTrailingSlashes(baseAddress) + path, {
+    client.send(address, {
       method,
       headers: { 'content-type': contentType, accept: 'application/json', ...authorization(token) },
       body: bytes as BodyInit | undefined,
@@ -159,6 +166,11 @@ export async function retryOnTokenExpired<R>(request: () => Promise<R>, access: 
     await renew()
     return request()
   }
+}
+
+function addressOf(baseAddress: string, path: string): string {
+  if (!hasServer({ baseAddress })) throw new AppError('NO_SERVER', NO_SERVER_TEXT)
+  return withoutTrailingSlashes(baseAddress) + path
 }
 
 const UNREACHABLE = 'Server tidak bisa dihubungi. Periksa koneksi internet Anda.'

@@ -1,5 +1,5 @@
-import { type AppDatabase, execute, inTransaction, queryOne } from './database'
-import { getSyncFlag, setSyncFlag } from './sync-settings'
+import { type AppDatabase, execute, queryOne } from './database'
+import { withoutOutbox } from './sync-settings'
 
 const KEPT_MS = 90 * 24 * 60 * 60 * 1000
 
@@ -13,17 +13,5 @@ export function purgeStaleMaintenanceRows(db: AppDatabase): number {
   return withoutOutbox(db, () => {
     execute(db, 'DELETE FROM customer_chain_fixes WHERE at < ?', [before])
     return queryOne<{ n: number }>(db, 'SELECT changes() AS n')!.n
-  })
-}
-
-/** As one piece: cut off half-way, the outbox would stay shut, and the other phones hear of nothing any more. */
-function withoutOutbox<R>(db: AppDatabase, write: () => R): R {
-  return inTransaction(db, () => {
-    const applying = getSyncFlag(db, 'applying')
-    setSyncFlag(db, 'applying', '1')
-    const result = write()
-    if (applying === undefined) execute(db, "DELETE FROM sync_flags WHERE key = 'applying'")
-    else setSyncFlag(db, 'applying', applying)
-    return result
   })
 }

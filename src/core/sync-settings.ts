@@ -1,26 +1,30 @@
-import { type AppDatabase, execute, queryOne } from './database'
+import { type AppDatabase, execute, inTransaction, queryOne } from './database'
 import { getSetting, putSetting } from './settings'
 import { nowIso } from './time'
 
 /** What this device knows of its connection to the group's other devices. */
 export interface SyncSettings {
   enabled: boolean
+  /** What the server calls the group whose books these are. */
+  group: string | null
   deviceId: string | null
   deviceCode: string | null
   deviceName: string | null
   role: string
   locationId: string | null
   cursor: number
-  ownMark: string | null
+  /** The batch that was sent and has had no answer: its mark, and its last entry in the outbox. */
+  ownMark: { id: string; upTo: number } | null
   lastPushAt: string | null
   lastPullAt: string | null
-  lastError: string | null
+  lastError: { code: string; message: string } | null
   lastSkipped: number
   branchChosen?: boolean
 }
 
 const DEFAULTS: SyncSettings = {
   enabled: false,
+  group: null,
   deviceId: null,
   deviceCode: null,
   deviceName: null,
@@ -63,6 +67,21 @@ export function setSyncFlag(db: AppDatabase, key: SyncFlag, value: string): void
     'INSERT INTO sync_flags(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
     [key, value],
   )
+}
+
+/**
+ * Writes what must not travel. As one piece: cut off half-way, the outbox would stay shut, and the other phones
+ * hear of nothing any more.
+ */
+export function withoutOutbox<R>(db: AppDatabase, write: () => R): R {
+  return inTransaction(db, () => {
+    const applying = getSyncFlag(db, 'applying')
+    setSyncFlag(db, 'applying', '1')
+    const result = write()
+    if (applying === undefined) execute(db, "DELETE FROM sync_flags WHERE key = 'applying'")
+    else setSyncFlag(db, 'applying', applying)
+    return result
+  })
 }
 
 /** Whether this phone is still fetching an existing group's books. */

@@ -30,6 +30,7 @@ test('a phone of a group with several branches says first for which it works', a
   await expect(ask('setup', 'chooseBranch', 'L2')).rejects.toThrow('Tutup semua shift')
   db.connection.exec("UPDATE shifts SET status = 'CLOSED' WHERE id = 's2'")
   const send = vi.fn(async () => Response.json({}))
+  env.apiAccess.credential.record = { token: 't' }
   Object.assign(env.apiAccess, { client: { timeoutMs: 1000, send } })
   expect(listingLocationId(db)).not.toBe('L2')
   await ask('setup', 'chooseBranch', 'L2')

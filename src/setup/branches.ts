@@ -4,11 +4,11 @@ import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { needsBranchChoice, requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
-import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { activeDeviceCode, loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
 import { businessName } from '../group/business-profile'
 import { arisanGroupLocationId } from '../group/group-kind'
 import { newForbiddenError, newInvalidError, newNotFoundError } from '../shared/errors'
-import { registerDevice } from '../sync/register-device'
+import { registerDevice } from '../sync/server-calls'
 
 /** What a phone shows that has not said yet for which branch it works. */
 export const loadBranchChoice = ({ db }: Pick<AppEnv, 'db'>) => ({
@@ -39,11 +39,7 @@ export function chooseBranch(env: AppEnv, locationId: string): void {
 /** The move holds at once; the server hears of it when it can be reached, and nobody waits for that. */
 function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string): void {
   moveDeviceLocation(db, locationId)
-  const { enabled, deviceCode, deviceName, role } = loadSyncSettings(db)
-  if (!enabled || !deviceCode) return
-  registerDevice(apiAccess, { deviceCode, deviceName: deviceName ?? deviceCode, locationId, role }).catch(
-    () => {},
-  )
+  if (activeDeviceCode(db)) registerDevice(apiAccess).catch(() => {})
 }
 
 function moveDeviceLocation(db: AppDatabase, locationId: string): void {

@@ -5,7 +5,8 @@
 const given: Record<string, string | undefined> = import.meta.env ?? {} // plain Node has no import.meta.env
 
 export const buildSettings = {
-  apiBaseAddress: given.VITE_API_BASE_ADDRESS || 'https://api.lumeka.example',
+  /** Empty for a build without a server; "/" names the site that serves the program. */
+  apiBaseAddress: given.VITE_API_BASE_ADDRESS === '/' ? location.origin : (given.VITE_API_BASE_ADDRESS ?? ''),
   /** The folder with the packages of this edition. */
   downloadBaseAddress: given.VITE_DOWNLOAD_BASE_ADDRESS || 'https://unduh.lumeka.example/android/vivov',
   /** Public pages: terms, privacy, listed businesses. */

@@ -2,8 +2,9 @@ import { loadOwnerSession } from '../access/owner-account/session'
 import { upgradeRoles } from '../access/role-upgrades'
 import type { AppEnv } from '../app/environment'
 import { loadErrorLog } from '../app/error-log'
+import { initSyncService } from '../app/sync-service'
 import { registerBillingApp } from '../billing/bill-apps'
-import { defaultApiClient } from '../core/api-client'
+import { type ApiAccess, defaultApiClient } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import { openServerCredential } from '../core/server-credential'
@@ -12,6 +13,7 @@ import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
 import { AppIdentity } from '../shared/identity'
+import { renewServerToken } from '../sync/credential'
 import { loadDeviceIdentity } from './load-device-identity'
 
 export const MAIN_DATABASE = 'lumeka.db'
@@ -33,6 +35,15 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
   const { apiBaseAddress, id: app } = AppIdentity.current
+  const apiAccess: ApiAccess = {
+    db,
+    deviceIdentity,
+    app,
+    baseAddress: apiBaseAddress,
+    client: defaultApiClient(),
+    credential: await openServerCredential(secrets),
+  }
+  apiAccess.credential.renew = () => renewServerToken(apiAccess)
   return {
     db,
     storage,
@@ -40,14 +51,8 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
     secrets,
     deviceIdentity,
     errorLog: loadErrorLog(db),
-    apiAccess: {
-      db,
-      deviceIdentity,
-      app,
-      baseAddress: apiBaseAddress,
-      client: defaultApiClient(),
-      credential: await openServerCredential(secrets),
-    },
+    apiAccess,
+    syncService: initSyncService(db, apiAccess),
     session: undefined,
     ownerSession: await loadOwnerSession(secrets),
   }

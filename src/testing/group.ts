@@ -59,9 +59,10 @@ export async function aPhone(books?: Uint8Array) {
   onTestFinished(() => storage.close())
   if (books) storage.importBytes(MAIN_DATABASE, books)
   const env = await buildAppEnvironment({ storage, keys: memoryKeyStore() })
-  Object.assign(env.apiAccess, { client: { timeoutMs: 1000, send: offlineHttpSend } })
+  const client = { timeoutMs: 1000, send: offlineHttpSend }
+  Object.assign(env.apiAccess, { client, baseAddress: 'https://api.lumeka.example' })
   return {
-    /** Without network, until the test gives `apiAccess` another client. */
+    /** Without network, until the test `connect`s it to a server. */
     env,
     db: env.db,
     files: env.files,

@@ -1,0 +1,69 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { type ApiAccess, callApi, serverToken } from '../core/api-client'
+import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { AppError } from '../shared/errors'
+
+/** What the server gives a phone: the token for its calls, the secret for the next token, and its group there. */
+export type Credential = { token: string; secret: string; group: string }
+
+export const newSyncReplyError = () =>
+  new AppError('SYNC_REPLY', 'Jawaban server tidak lengkap. Coba lagi sebentar lagi.')
+
+/** Without a proof the server opens a new group. */
+export async function fetchCredential(
+  { client, baseAddress, deviceIdentity }: ApiAccess,
+  proof?: { code: string } | { secret: unknown },
+): Promise<Credential> {
+  const deviceFingerprint = bytesToHex(sha256(utf8ToBytes(`kvat:${deviceIdentity.deviceId}`)))
+  const { token, secret, group } = await callApi(client, baseAddress, 'POST', '/api/v1/devices/token', {
+    body: { deviceFingerprint, ...proof },
+  })
+  if (typeof token !== 'string' || typeof secret !== 'string' || typeof group !== 'string')
+    throw newSyncReplyError()
+  return { token, secret, group }
+}
+
+/** The books name their group at the server. A copy of other books may have been put under the phone's credential. */
+const credentialFitsBooks = (access: ApiAccess): boolean =>
+  serverToken(access) !== undefined &&
+  (access.credential.record.group ?? null) === loadSyncSettings(access.db).group
+
+/** These books have been shared, but this phone can't prove that it belongs to them: they came as a backup. */
+export function needsJoinCode(access: ApiAccess): boolean {
+  const { group, deviceCode } = loadSyncSettings(access.db)
+  return group !== null && deviceCode !== null && !credentialFitsBooks(access)
+}
+
+/** Calls that come at the same time must share one answer: each new token ends the one before. */
+const asking = new WeakMap<ApiAccess, Promise<void>>()
+
+function askOnce(access: ApiAccess, ask: () => Promise<void>): Promise<void> {
+  const answer = asking.get(access) ?? ask().finally(() => asking.delete(access))
+  asking.set(access, answer)
+  return answer
+}
+
+/** Gives the phone a token if it has none. Whoever calls the server with `serverToken` awaits this first. */
+export async function ensureServerToken(access: ApiAccess): Promise<void> {
+  if (credentialFitsBooks(access)) return
+  if (needsJoinCode(access))
+    throw new AppError('CODE_REQUIRED', 'HP ini belum tersambung ke kelompok. Buka Sinkronisasi.')
+  await askOnce(access, async () => {
+    const credential = await fetchCredential(access)
+    await access.credential.save(credential)
+    saveSyncSettings(access.db, { group: credential.group })
+  })
+}
+
+export const renewServerToken = (access: ApiAccess): Promise<void> =>
+  askOnce(access, async () => {
+    const { credential } = access
+    try {
+      await credential.save(await fetchCredential(access, { secret: credential.record.secret ?? '-' }))
+    } catch (error) {
+      // Without the useless credential the screen offers the ways back into the group.
+      if (error instanceof AppError && error.code === 'SECRET_UNKNOWN') await credential.save({})
+      throw error
+    }
+  })

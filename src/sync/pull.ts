@@ -1,0 +1,43 @@
+import type { SyncService } from '../app/sync-service'
+import { inTransaction } from '../core/database'
+import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { applyChanges } from './apply'
+import { EXCHANGE_TIMEOUT_MS, type Page, pageOf } from './protocol'
+import { callAsDevice } from './server-calls'
+
+/** What the pages of one run have brought so far. */
+export interface Pulled {
+  changes: number
+  skipped: number
+  tables: Set<string>
+}
+
+export async function pullToEnd(service: SyncService, pulled: Pulled): Promise<void> {
+  const { db } = service
+  for await (const page of pagesFrom(service, loadSyncSettings(db).cursor)) {
+    inTransaction(db, () => {
+      applyChanges(db, page.changes, pulled)
+      saveSyncSettings(db, { cursor: page.cursor })
+    })
+  }
+}
+
+/** Fetches tables from the start of the log, and leaves the phone's place in it alone. */
+export async function repull(service: SyncService, tables: string[], pulled: Pulled): Promise<void> {
+  for await (const page of pagesFrom(service, 0, tables)) applyChanges(service.db, page.changes, pulled)
+}
+
+async function* pagesFrom(
+  { apiAccess }: SyncService,
+  start: number,
+  tables?: string[],
+): AsyncGenerator<Page> {
+  const filter = tables ? `&tables=${tables.join(',')}` : ''
+  for (let cursor = start; ; ) {
+    const path = `/api/v1/sync/pull?cursor=${cursor}${filter}`
+    const page = pageOf(await callAsDevice(apiAccess, 'GET', path, undefined, EXCHANGE_TIMEOUT_MS), cursor)
+    if (page.cursor > cursor) yield page
+    if (page.cursor >= page.last) return
+    cursor = page.cursor
+  }
+}

@@ -1,0 +1,61 @@
+import type { SyncService } from '../app/sync-service'
+import { type AppDatabase, execute, inTransaction, queryAll, queryOne } from '../core/database'
+import { newId } from '../core/ids'
+import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { AppError } from '../shared/errors'
+import { type Change, cursorOf, EXCHANGE_TIMEOUT_MS } from './protocol'
+import { outgoingRow } from './rows'
+import { callAsDevice } from './server-calls'
+
+const BATCH = 500
+
+export type PushOutcome = 'nothing' | 'stored' | 'PULL_FIRST' | 'PUSH_LATER'
+
+/** Sends the oldest entries of the outbox. */
+export async function pushBatch(service: SyncService): Promise<PushOutcome> {
+  const { db, apiAccess } = service
+  const { ownMark, cursor } = loadSyncSettings(db)
+  // A batch without an answer may have been stored: under its old mark the server knows it again.
+  const mark = ownMark ?? { id: newId(), upTo: endOfBatch(db) }
+  // Also with nothing left to send, a push ends the turn for which the other phones wait.
+  if (mark.upTo === 0 && !ownMark && !service.pushIsExpected) return 'nothing'
+  if (!ownMark) saveSyncSettings(db, { ownMark: mark })
+  const batch = { mark: mark.id, cursor, changes: changesUpTo(db, mark.upTo) }
+  try {
+    const reply = await callAsDevice(apiAccess, 'POST', '/api/v1/sync/push', batch, EXCHANGE_TIMEOUT_MS)
+    inTransaction(db, () => {
+      execute(db, 'DELETE FROM sync_outbox WHERE id <= ?', [mark.upTo])
+      saveSyncSettings(db, { cursor: cursorOf(reply), ownMark: null })
+    })
+    service.pushIsExpected = false
+    return 'stored'
+  } catch (error) {
+    if (!(error instanceof AppError && (error.code === 'PULL_FIRST' || error.code === 'PUSH_LATER')))
+      throw error
+    saveSyncSettings(db, { ownMark: null })
+    service.pushIsExpected = true
+    return error.code
+  }
+}
+
+const endOfBatch = (db: AppDatabase): number =>
+  queryOne<{ id: number }>(
+    db,
+    'SELECT coalesce(max(id), 0) AS id FROM (SELECT id FROM sync_outbox ORDER BY id LIMIT ?)',
+    [BATCH],
+  )!.id
+
+/** Each row once, as it is now, in the order of its first change. */
+function changesUpTo(db: AppDatabase, upTo: number): Change[] {
+  const entries = queryAll<{ table_name: string; row_id: string }>(
+    db,
+    'SELECT table_name, row_id FROM sync_outbox WHERE id <= ? ORDER BY id',
+    [upTo],
+  )
+  const rows = new Map(entries.map(entry => [`${entry.table_name}|${entry.row_id}`, entry]))
+  return [...rows.values()].map(({ table_name: table, row_id: id }) => ({
+    table,
+    id,
+    row: outgoingRow(db, table, id),
+  }))
+}

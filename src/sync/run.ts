@@ -1,0 +1,114 @@
+import type { SyncService } from '../app/sync-service'
+import { repullTables } from '../core/schema/apply'
+import { putMeta } from '../core/settings'
+import {
+  isJoining,
+  loadSyncSettings,
+  pendingOutboxCount,
+  type SyncSettings,
+  saveSyncSettings,
+  syncEnabled,
+} from '../core/sync-settings'
+import { appClock, nowIso } from '../core/time'
+import { AppError } from '../shared/errors'
+import { type Pulled, pullToEnd, repull } from './pull'
+import { pushBatch } from './push'
+
+/** Each write makes every screen ask again, so a run that finds nothing notes its time only this often. */
+const QUIET_NOTE_MS = 60_000
+
+export interface SyncStatus {
+  settings: SyncSettings
+  running: boolean
+  /** How many rows the other phones haven't received yet. */
+  pending: number
+}
+
+export const syncStatus = ({ db, running }: SyncService): SyncStatus => ({
+  settings: loadSyncSettings(db),
+  running: running !== undefined,
+  pending: pendingOutboxCount(db),
+})
+
+/** Exchanges changes with the server, or joins the run that is under way. A failure goes to `lastError`. */
+export async function syncNow(service: SyncService): Promise<SyncStatus> {
+  service.running ??= run(service).finally(() => {
+    service.running = undefined
+  })
+  await service.running
+  return syncStatus(service)
+}
+
+/** A run that begins after this moment: one that is under way may have pushed or pulled already. */
+export async function syncAfresh(service: SyncService): Promise<SyncStatus> {
+  await service.running
+  return syncNow(service)
+}
+
+async function run(service: SyncService): Promise<void> {
+  const { db } = service
+  if (!syncEnabled(db) || isJoining(db)) return
+  service.lastPulled = 0
+  const pulled: Pulled = { changes: 0, skipped: 0, tables: new Set() }
+  try {
+    for (const hook of service.prePushHooks) await quietly(hook)
+    const pushed = await exchange(service, pulled)
+    await repullMarkedTables(service, pulled)
+    noteSuccess(service, pushed, pulled)
+  } catch (error) {
+    return quietly(() => noteFailure(service, error))
+  }
+  service.lastPulled = pulled.changes
+  for (const listener of service.tableChangeListeners) await quietly(() => listener(pulled.tables))
+}
+
+/** Pushes what waits and pulls the rest; answers whether the server took any rows. */
+async function exchange(service: SyncService, pulled: Pulled): Promise<boolean> {
+  let pushed = false
+  let refusals = 0
+  for (;;) {
+    const outcome = await pushBatch(service)
+    if (outcome === 'stored') {
+      pushed = true
+      refusals = 0
+      continue
+    }
+    await pullToEnd(service, pulled)
+    if (outcome !== 'PULL_FIRST' || ++refusals === 2) return pushed
+  }
+}
+
+async function repullMarkedTables(service: SyncService, pulled: Pulled): Promise<void> {
+  const tables = repullTables(service.db)
+  if (tables.length === 0) return
+  await repull(service, tables, pulled)
+  putMeta(service.db, 'repull_tables', '')
+}
+
+function noteSuccess({ db }: SyncService, pushed: boolean, pulled: Pulled): void {
+  const { lastPullAt, lastError } = loadSyncSettings(db)
+  const isNoted = lastPullAt && Math.abs(appClock().getTime() - Date.parse(lastPullAt)) < QUIET_NOTE_MS
+  if (isNoted && !pushed && pulled.changes === 0 && !lastError) return
+  saveSyncSettings(db, {
+    lastPullAt: nowIso(),
+    lastError: null,
+    ...(pushed && { lastPushAt: nowIso() }),
+    ...(pulled.changes > 0 && { lastSkipped: pulled.skipped }),
+  })
+}
+
+function noteFailure({ db }: SyncService, error: unknown): void {
+  const { code, message } =
+    error instanceof AppError ? error : { code: 'SYNC_FAILED', message: String(error) }
+  const { lastError } = loadSyncSettings(db)
+  if (lastError?.code !== code || lastError.message !== message)
+    saveSyncSettings(db, { lastError: { code, message } })
+}
+
+async function quietly(work: () => unknown): Promise<void> {
+  try {
+    await work()
+  } catch {
+    // The next run tries again.
+  }
+}
