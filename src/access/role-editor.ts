@@ -65,8 +65,8 @@ export function saveRole(context: ServiceContext, roleId: string | undefined, in
 }
 
 function validateRoleSave(context: ServiceContext, { position, permissions }: RoleInput) {
-  if (!position) throw new AppError('VALIDATION', 'Pilih jabatan dulu')
   requirePermission(context, 'users.manage')
+  if (!position) throw new AppError('VALIDATION', 'Pilih jabatan dulu')
   if (!isPosition(position) || position === 'OWNER') throw newInvalidError('Pilih jabatan dari daftar')
   const known: readonly string[] = allPermissions
   if (!permissions.every(key => known.includes(key)))

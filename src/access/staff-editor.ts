@@ -1,7 +1,7 @@
 import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import type { AppDatabase } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
-import type { ServiceContext } from '../core/service-context'
+import { requirePermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import type { SystemRole } from '../shared/labels/access'
@@ -36,6 +36,7 @@ export interface StaffForm {
 
 /** Everything the staff editor shows, for a new member without an id. */
 export function loadStaffEditor(context: ServiceContext, staffId?: string) {
+  requirePermission(context, 'users.manage')
   const { db, user } = context
   const staff = staffId === undefined ? undefined : listStaffUsers(context).find(({ id }) => id === staffId)
   const actor = actorAccess(context)
@@ -142,6 +143,7 @@ export async function submitStaffEditor(
   form: StaffForm,
 ): Promise<void> {
   const context = requireServiceContext(env)
+  requirePermission(context, 'users.manage')
   const isNew = staffId === undefined
   const role = listRoles(env.db).find(({ id }) => id === form.roleId)
   if (!role) throw new AppError('VALIDATION', 'Pilih peran')

@@ -2,6 +2,7 @@ import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { refuseCollectorOutflow } from '../group/rights'
 import { newInvalidError } from '../shared/errors'
 import {
   type CashDirection,
@@ -25,6 +26,7 @@ export function recordCashMovement(
 ): string {
   const { db, user } = context
   requirePermission(context, 'shift.manage')
+  if (type === 'OUT') refuseCollectorOutflow(context)
   if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
   const note = reason.trim()
   if (note === '') throw newInvalidError('Alasan wajib diisi')

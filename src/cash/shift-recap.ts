@@ -1,5 +1,5 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
-import type { ServiceContext } from '../core/service-context'
+import { requireReportsView, type ServiceContext } from '../core/service-context'
 import { requireBusinessProfile } from '../group/business-profile'
 import { newNotFoundError } from '../shared/errors'
 import { labelOf } from '../shared/labels/label-of'
@@ -28,13 +28,15 @@ export const shiftRecapText = (context: ServiceContext, shiftId: string): string
 type ShiftWithUser = Shift & { user_name: string | null }
 
 /** The report of a shift that whoever ran it and a supervisor sign. */
-export function buildShiftRecapLines({ db }: ServiceContext, shiftId: string, width: number): ReceiptLine[] {
+export function buildShiftRecapLines(context: ServiceContext, shiftId: string, width: number): ReceiptLine[] {
+  const { db, user } = context
   const shift = queryOne<ShiftWithUser>(
     db,
     'SELECT s.*, u.name AS user_name FROM shifts s LEFT JOIN users u ON u.id = s.user_id WHERE s.id = ?',
     [shiftId],
   )
   if (!shift) throw newNotFoundError('Shift')
+  if (shift.user_id !== user.id) requireReportsView(context)
   const summary = computeShiftSummary(db, shift)
   const row: Row = (label, value, bold = false) => ({
     ...twoColumnRow(label, typeof value === 'number' ? formatGroupedInt(value) : value, width),

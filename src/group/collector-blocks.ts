@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
+import { AppError } from '../shared/errors'
 import { listOfficersWithBlocks, type OfficerBlocks } from './officers'
 import { canSeeNames, isCollectorUser } from './rights'
 
@@ -16,6 +17,12 @@ export const collectorEntry = (
 
 export const blockAllowedForCollector = (blocks: readonly string[], block: string | null): boolean =>
   blocks.length === 0 || blocks.some(allowed => allowed.toUpperCase() === (block ?? '').toUpperCase())
+
+/** A collector has no business with the houses of other blocks. */
+export function requireServedBlock(context: ServiceContext, block: string | null): void {
+  if (isCollectorUser(context) && !canAccessMemberBlock(context, block))
+    throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+}
 
 /** Whether the signed-in officer may serve the members of a block; with `contact`, see how to reach them. */
 export function canAccessMemberBlock(

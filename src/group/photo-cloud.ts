@@ -11,7 +11,7 @@ import {
 import type { FileStore } from '../platform/files'
 
 /** Photos that back the group's books. The residents' pages show them, so the server needs them too. */
-const bookPhotos: ExchangedPhotos = {
+export const bookPhotos: ExchangedPhotos = {
   table: 'vivov_photos',
   folder: 'vivov_photos/',
   serverPath: '/api/v1/photos/vivov',

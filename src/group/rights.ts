@@ -20,11 +20,20 @@ export const requireVivovManage = (context: ServiceContext): void =>
 export const canSeeNames = (context: ServiceContext): boolean =>
   hasPermission(context, 'customers.view') || canManageVivov(context)
 
-export const collectorOutflowMessage = 'Penagih tidak bisa mencatat uang keluar'
+/** On bills and on the round: a collector must know whom to ask, and how to reach them. */
+export const canSeePayerNames = (context: ServiceContext): boolean =>
+  isCollectorUser(context) || canSeeNames(context)
+
+export const canSeePayerPhones = (context: ServiceContext): boolean =>
+  isCollectorUser(context) || hasPermission(context, 'customers.contact')
+
+export function refuseCollectorOutflow(context: ServiceContext): void {
+  if (isCollectorUser(context)) throw new AppError('FORBIDDEN', 'Penagih tidak bisa mencatat uang keluar')
+}
 
 /** First in everything that takes money out or moves it between funds and accounts. */
 export function requireNotCollectorForOutflow(context: ServiceContext): void {
-  if (isCollectorUser(context)) throw new AppError('FORBIDDEN', collectorOutflowMessage)
+  refuseCollectorOutflow(context)
   requireVivovManage(context)
 }
 

@@ -1,8 +1,6 @@
-import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { inSlices } from '../../core/slices'
-import { activeDeviceCode } from '../../core/sync-settings'
-import { nowIso } from '../../core/time'
 import { todayKeyInZone } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
@@ -120,14 +118,4 @@ function clearUnplannedDrafts(
     recomputeInvoiceTotals(db, id)
     if (requireBillInvoice(db, id).subtotal_idr <= 0) softDelete(db, 'bill_invoices', id)
   }
-}
-
-/** Notes that the payer got the bill, so that the group's other phones don't send it again. */
-export function markInvoiceSent(context: ServiceContext, invoiceId: string): void {
-  const { db } = context
-  const invoice = requireBillInvoice(db, invoiceId)
-  requireBillingAppRight(context, invoice.app, 'services.operate')
-  const now = nowIso()
-  const sent = { sent_at: now, sent_by_device: activeDeviceCode(db) ?? '', updated_at: now }
-  updateRows(db, 'bill_invoices', sent, 'id = ?', [invoiceId])
 }

@@ -7,12 +7,12 @@ import {
   removeInvoiceLine,
   waiveLateFee,
 } from '../../billing/edit-invoice'
-import { draftDueBillsInBackground, markInvoiceSent } from '../../billing/schedules/schedule-runs'
+import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
-import { issueBill, issueReadyBills } from './issue-bills'
+import { issueBill, issueReadyBills, markInvoiceSent } from './issue-bills'
 import { listBillsById } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { receiptPaper, writeReceiptPdf } from './payment-receipt'

@@ -7,10 +7,10 @@ import {
 import { type BillInvoice, isBeforeIssue } from '../../billing/invoices'
 import { describeBillPeriod } from '../../billing/period-labels'
 import { type AppDatabase, queryAll } from '../../core/database'
-import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
-import { canSeeNames, isCollectorUser } from '../../group/rights'
+import { canSeePayerNames, canSeePayerPhones, isCollectorUser } from '../../group/rights'
 import { loadDuesSettings } from '../../group/settings'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
@@ -61,11 +61,10 @@ export function queryDuesInvoiceRows(
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${condition}`,
     values,
   )
-  const collector = isCollectorUser(context)
-  const blocks = collector ? collectorBlocks(db, context.user.id) : []
+  const blocks = isCollectorUser(context) ? collectorBlocks(db, context.user.id) : []
   const visible = rows.filter(row => blockAllowedForCollector(blocks, row.m_block))
-  const showsNames = collector || canSeeNames(context)
-  const showsPhones = collector || hasPermission(context, 'customers.contact')
+  const showsNames = canSeePayerNames(context)
+  const showsPhones = canSeePayerPhones(context)
   const linesOf = linesByInvoice(db, visible)
   const labelOfPeriod = periodLabels(db, visible)
   const { zone } = loadDuesSettings(db)
@@ -88,7 +87,9 @@ export function queryDuesInvoiceRows(
   })
 }
 
+/** One bill, for those whose lists show it. */
 export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {
+  requirePermission(context, 'services.operate')
   const [row] = queryDuesInvoiceRows(context, 'i.id = ?', [invoiceId])
   if (!row) throw newNotFoundError('Tagihan')
   return row

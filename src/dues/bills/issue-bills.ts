@@ -1,11 +1,15 @@
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
 import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
 import type { BillPaymentResult } from '../../billing/receive-payment'
-import { inTransaction } from '../../core/database'
+import { inTransaction, updateRows } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { activeDeviceCode } from '../../core/sync-settings'
+import { nowIso } from '../../core/time'
 import { freeCreditBalance, isAutoCreditUseEnabled } from '../../customers/credit'
+import { requireVivovManage } from '../../group/rights'
 import { unlessRefused } from '../../shared/errors'
 import { payInvoiceFromDeposit } from '../ledger/fund-shares'
+import { requireDuesInvoiceRow } from './dues-invoices'
 
 /** Issues a bill and pays it from its payer's credit, as far as that goes. */
 export function issueBill(context: ServiceContext, invoiceId: string): void {
@@ -17,6 +21,7 @@ export function issueBill(context: ServiceContext, invoiceId: string): void {
 
 /** Issues the bills that have nothing to check, and pays them from their payers' credit; answers which. */
 export function issueReadyBills(context: ServiceContext, invoiceIds: readonly string[]): string[] {
+  requireVivovManage(context)
   return inTransaction(context.db, () => {
     const issued = issueReadyInvoices(context, invoiceIds)
     applyCreditToInvoices(context, issued)
@@ -42,4 +47,13 @@ function payFromCredit(context: ServiceContext, invoice: BillInvoice): BillPayme
     () => inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount)),
     undefined,
   )
+}
+
+/** Notes that the payer got the bill, so that the group's other phones don't send it again. */
+export function markInvoiceSent(context: ServiceContext, invoiceId: string): void {
+  const { db } = context
+  const { invoice } = requireDuesInvoiceRow(context, invoiceId)
+  const now = nowIso()
+  const sent = { sent_at: now, sent_by_device: activeDeviceCode(db) ?? '', updated_at: now }
+  updateRows(db, 'bill_invoices', sent, 'id = ?', [invoice.id])
 }

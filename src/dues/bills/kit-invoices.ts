@@ -1,6 +1,6 @@
 import type { InvoiceWarning } from '../../billing/invoice-warnings'
 import { unpaidRest } from '../../billing/invoices'
-import type { ServiceContext } from '../../core/service-context'
+import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import type { BillStatus } from '../../shared/labels/billing'
@@ -67,6 +67,7 @@ export const loadBill = (context: ServiceContext, invoiceId: string): KitInvoice
 
 /** In the given order; a bill that is gone since is left out. */
 export function listBillsById(context: ServiceContext, ids: readonly string[]): KitInvoice[] {
+  requirePermission(context, 'services.operate')
   const rows = queryDuesInvoiceRows(context, 'i.id IN (SELECT value FROM json_each(?))', [
     JSON.stringify(ids),
   ])

@@ -10,8 +10,7 @@ import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne, sqlPlaceholders } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
-import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
-import { isCollectorUser } from '../../group/rights'
+import { requireServedBlock } from '../../group/collector-blocks'
 import { todayKeyInZone } from '../../group/settings'
 import { AppError, newInvalidError } from '../../shared/errors'
 import { compareByCodeUnits } from '../../shared/text'
@@ -91,12 +90,9 @@ const shareKey = (key: string, invoiceId: string): string => `${key}|${invoiceId
 
 /** Chosen bills are in the officer's blocks already; a member who pays only ahead must be too. */
 function scheduleOfMember(context: ServiceContext, memberId: string): string {
-  const { db, user } = context
+  const { db } = context
   const member = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [memberId])
-  if (isCollectorUser(context)) {
-    if (!blockAllowedForCollector(collectorBlocks(db, user.id), member?.block ?? null))
-      throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
-  }
+  requireServedBlock(context, member?.block ?? null)
   if (!member?.schedule_id) throw newInvalidError('Anggota ini belum punya jadwal tagihan')
   return member.schedule_id
 }

@@ -15,7 +15,7 @@ import type { FileStore } from '../../platform/files'
 import { AppError } from '../../shared/errors'
 
 /** Photos that prove a transfer: kept for 90 days, on the phone that took them and on the server. */
-const proofs: ExchangedPhotos = {
+export const proofs: ExchangedPhotos = {
   table: 'payment_proofs',
   folder: 'photos/',
   serverPath: '/api/v1/photos/payment',

@@ -1,5 +1,4 @@
-import { requireBillingAppRight } from '../../billing/bill-apps'
-import { type BillInvoice, requireBillInvoice, unpaidRest } from '../../billing/invoices'
+import { type BillInvoice, unpaidRest } from '../../billing/invoices'
 import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
 import { stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
@@ -7,7 +6,7 @@ import { nowIso } from '../../core/time'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { addDaysToKey } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
-import type { DuesInvoiceRow } from './dues-invoices'
+import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
 import { payerLabel } from './kit-invoices'
 
 export interface ReminderCandidate {
@@ -65,8 +64,7 @@ export function markReminderSent(
   { invoiceId, stepDays, message }: ReminderCandidate & { message: string },
 ): void {
   const { db, user } = context
-  const invoice = requireBillInvoice(db, invoiceId)
-  requireBillingAppRight(context, invoice.app, 'services.operate')
+  const { invoice } = requireDuesInvoiceRow(context, invoiceId)
   const id = reminderId({ invoiceId, stepDays })
   const now = nowIso()
   const reminder = {

@@ -1,6 +1,6 @@
 import { editionConfig } from '../../core/config'
 import type { ServiceContext } from '../../core/service-context'
-import { collectorOutflowMessage, isCollectorUser } from '../../group/rights'
+import { requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { rejectNik } from '../../shared/nik'
@@ -30,8 +30,9 @@ export interface ExpenseCheck {
 }
 
 export function checkExpenseDraft(context: ServiceContext, expense: ExpenseFacts): ExpenseCheck {
+  requireNotCollectorForOutflow(context)
   const { db } = context
-  const message = refusalOf(context, expense)
+  const message = refusalOf(expense)
   if (message) return { message, borrow: 0, generalGoesMinus: false, needsApproval: false }
   const { amount, fundId } = expense
   const balance = fundBalance(db, fundId)
@@ -47,12 +48,8 @@ export function checkExpenseDraft(context: ServiceContext, expense: ExpenseFacts
   }
 }
 
-function refusalOf(
-  context: ServiceContext,
-  { amount, fundId, hasPhoto, noReceiptReason }: ExpenseFacts,
-): string | undefined {
+function refusalOf({ amount, fundId, hasPhoto, noReceiptReason }: ExpenseFacts): string | undefined {
   const { receiptPhotoAtIdr } = editionConfig.defaults
-  if (isCollectorUser(context)) return collectorOutflowMessage
   if (amount < 1) return 'Nominal harus lebih dari 0'
   if (amount >= receiptPhotoAtIdr && !hasPhoto && !isReceiptReason(noReceiptReason))
     return `Uang keluar mulai ${formatRupiah(receiptPhotoAtIdr)} wajib foto nota, atau pilih "Nota tidak ada" dan tulis alasannya`

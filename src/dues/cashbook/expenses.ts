@@ -8,7 +8,7 @@ import { actIds, newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { isChair, requireNotCollectorForOutflow } from '../../group/rights'
+import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../../group/rights'
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
 import { insertFundMove } from '../ledger/fund-moves'
@@ -127,6 +127,7 @@ export function approveExpenseLater(
   expenseId: string,
   credentials?: ApprovalCredentials,
 ): void {
+  if (!isChair(context)) requireVivovManage(context)
   const { db } = context
   const expense = loadExpenseRecord(db, expenseId)
   if (!expense.waits) throw newInvalidError('Uang keluar ini tidak menunggu persetujuan')

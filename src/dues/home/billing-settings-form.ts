@@ -1,6 +1,6 @@
 import { type CashMode, cashModeOf, changeCashMode } from '../../cash/cash-mode'
 import { inTransaction } from '../../core/database'
-import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { type DuesBillingSettings, saveDuesBillingSettings } from '../../group/billing-settings'
 import { businessName } from '../../group/business-profile'
 import { loadDuesSettings } from '../../group/settings'
@@ -19,6 +19,7 @@ export function saveBillingSettingsForm(
   context: ServiceContext,
   { cashMode, ...settings }: BillingSettingsForm,
 ): void {
+  requirePermission(context, 'settings.manage')
   inTransaction(context.db, () => {
     if (cashMode !== cashModeOf(context.db)) changeCashMode(context, cashMode)
     saveDuesBillingSettings(context, settings)

@@ -38,8 +38,10 @@ const errors = {
 }
 
 /** What `addHousesInBatch` would do, for the form to show while the officer types. */
-export const previewHouses = ({ db }: ServiceContext, range: HouseRange): HouseCodeExpansion =>
-  expandHouseCodes(range, existingMemberCodes(db))
+export function previewHouses(context: ServiceContext, range: HouseRange): HouseCodeExpansion {
+  requireVivovManage(context)
+  return expandHouseCodes(range, existingMemberCodes(context.db))
+}
 
 export function expandHouseCodes(range: HouseRange, registered: ReadonlySet<string>): HouseCodeExpansion {
   const { first, last, missing = [], lettered = [] } = range

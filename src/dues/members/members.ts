@@ -53,10 +53,10 @@ export function getVivovMember(db: AppDatabase, id: string): VivovMember {
   return memberFromRow(row)
 }
 
-/** The members of this location as people count their codes; with `search`, those whom it finds. */
+/** The members of this location as people count their codes. */
 export function loadVivovMembers(
   db: AppDatabase,
-  { search = '', status }: { search?: string; status?: MemberStatus } = {},
+  { search = '', status, shown = member => member }: MemberQuery = {},
 ): VivovMember[] {
   const rows = queryAll<MemberRow>(db, `${WITH_CONTACT} WHERE m.deleted_at IS NULL AND m.location_id = ?`, [
     requireStoreLocationId(db),
@@ -64,12 +64,21 @@ export function loadVivovMembers(
   const isFound = searchFilter(search)
   return rows
     .map(memberFromRow)
-    .filter(member => (!status || member.status === status) && isFound(member))
+    .filter(member => (!status || member.status === status) && isFound(shown(member)))
     .sort((a, b) => compareNatural(a.code, b.code))
 }
 
+interface MemberQuery {
+  search?: string
+  status?: MemberStatus
+  /** What of a member may be searched: a hit would give away what the list hides. */
+  shown?: (member: VivovMember) => Searched
+}
+
+type Searched = Pick<VivovMember, 'code' | 'contactName' | 'contactPhone'>
+
 /** By code or name; by phone only from three digits on, since fewer are in nearly every number. */
-function searchFilter(search: string): (member: VivovMember) => boolean {
+function searchFilter(search: string): (member: Searched) => boolean {
   const isIn = textSearch(search)
   const digits = onlyDigits(search)
   return ({ code, contactName, contactPhone }) =>

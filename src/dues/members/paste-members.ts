@@ -8,8 +8,10 @@ import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pas
 import { saveVivovMember } from './save-member'
 
 /** What the group's members are in a pasted text. */
-export const readPastedList = ({ db }: ServiceContext, text: string): PastedList =>
-  parsePastedMembers(text, currentMemberKind(db), existingMemberCodes(db))
+export function readPastedList(context: ServiceContext, text: string): PastedList {
+  requireVivovManage(context)
+  return parsePastedMembers(text, currentMemberKind(context.db), existingMemberCodes(context.db))
+}
 
 /** All of them or none; answers the ids of the new members in the order of the rows. */
 export function saveMembersFromPaste(

@@ -3,6 +3,7 @@ import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { listFeeCatalog } from '../../dues/members/fees'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
+import { requireVivovManage } from '../../group/rights'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { isGroupSetUp } from '../first-setup'
 
@@ -10,6 +11,7 @@ const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
 
 /** What the set-up offers this group. */
 export function loadSetupForm(context: ServiceContext) {
+  requireVivovManage(context)
   const { db } = context
   const kind = currentGroupKind(db)
   const isFirst = !isGroupSetUp(db)

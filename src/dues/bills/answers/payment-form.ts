@@ -1,8 +1,8 @@
 import { unpaidRest } from '../../../billing/invoices'
 import { allowedBillPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
-import type { ServiceContext } from '../../../core/service-context'
-import { canAccessMemberBlock } from '../../../group/collector-blocks'
+import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { unlessRefused } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
@@ -47,9 +47,11 @@ export type PaymentStart = { memberId: string } | { invoiceId: string }
 
 /** What an officer needs to take one member's money: the open bills, the ways to pay and the months ahead. */
 export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
+  requirePermission(context, 'services.operate')
   const memberId =
     'memberId' in start ? start.memberId : requireDuesInvoiceRow(context, start.invoiceId).memberId
   const member = getVivovMember(context.db, memberId)
+  requireServedBlock(context, member.block)
   const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
   return {
     memberId,

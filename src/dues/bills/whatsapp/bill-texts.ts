@@ -1,14 +1,13 @@
 import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import { findCampaign } from '../../../billing/period-labels'
-import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
+import { type AppDatabase, queryAll } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { resolveMergedCustomerId } from '../../../customers/families'
 import { memberLinkById, publicReportLink } from '../../../group/resident-links'
 import { todayKeyInZone } from '../../../group/settings'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
-import { defaultPayerName } from '../../members/members'
+import { unnamedPayer } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
 import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
 import { groupWaValues, renderWaText, type WaValues } from './wa-templates'
@@ -51,11 +50,11 @@ export function paymentReceiptWaText(context: ServiceContext, paymentId: string)
 /** What a text says of one bill. */
 function billWaValues(
   db: AppDatabase,
-  { invoice, memberId, memberCode, periodLabel }: DuesInvoiceRow,
+  { invoice, memberId, memberCode, name, periodLabel }: DuesInvoiceRow,
 ): WaValues {
   const rest = unpaidRest(invoice)
   return {
-    nama: payerName(db, invoice.customer_id, memberCode),
+    nama: name && name !== unnamedPayer ? name : 'Bapak/Ibu',
     rumah: memberCode,
     periode: periodLabel,
     rincian: billLinesText(db, invoice.id),
@@ -64,12 +63,6 @@ function billWaValues(
     tautan: memberLinkById(db, memberId),
     kas_tautan: publicReportLink(db),
   }
-}
-
-function payerName(db: AppDatabase, customerId: string, memberCode: string): string {
-  const sql = 'SELECT name FROM customers WHERE id = ?'
-  const name = queryOne<{ name: string }>(db, sql, [resolveMergedCustomerId(db, customerId)])?.name
-  return name && name !== defaultPayerName(memberCode) ? name : 'Bapak/Ibu'
 }
 
 const billLinesText = (db: AppDatabase, invoiceId: string): string =>

@@ -14,6 +14,7 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { nowIso } from '../../../core/time'
 import { collectorEntry } from '../../../group/collector-blocks'
 import { listOfficersWithBlocks } from '../../../group/officers'
+import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { AppError, newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { compareNatural } from '../../../shared/text'
@@ -27,10 +28,11 @@ export interface CollectorEntry {
 }
 
 /** The collectors, and the blocks that can be given to them. */
-export const loadCollectorBlocks = ({ db }: ServiceContext) => ({
-  collectors: listCollectors(db),
-  blocks: listMemberBlocks(db).filter(block => block !== ''),
-})
+export function loadCollectorBlocks(context: ServiceContext) {
+  requireVivovManage(context)
+  const { db } = context
+  return { collectors: listCollectors(db), blocks: listMemberBlocks(db).filter(block => block !== '') }
+}
 
 export function listCollectors(db: AppDatabase): CollectorEntry[] {
   const officers = listOfficersWithBlocks(db)

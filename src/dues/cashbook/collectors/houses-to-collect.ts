@@ -1,7 +1,7 @@
 import { queryAll } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { blockAllowedForCollector, collectorBlocks } from '../../../group/collector-blocks'
-import { isCollectorUser } from '../../../group/rights'
+import { canSeePayerNames, canSeePayerPhones, isCollectorUser } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
 import { loadVivovMembers, shownName } from '../../members/members'
 
@@ -40,8 +40,8 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
     .map(({ id, code, contactName, contactPhone }) => ({
       memberId: id,
       code,
-      name: shownName(code, contactName),
-      phone: contactPhone,
+      name: canSeePayerNames(context) ? shownName(code, contactName) : '',
+      phone: canSeePayerPhones(context) ? contactPhone : null,
       ...(arrears.get(id) ?? { arrearsIdr: 0, invoiceCount: 0 }),
     }))
     .filter(({ code, name }) => isFound(code) || isFound(name))

@@ -1,4 +1,5 @@
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { hasPermission, requirePermission, type ServiceContext } from '../../../core/service-context'
+import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeNames, isCollectorUser } from '../../../group/rights'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
@@ -16,14 +17,17 @@ const LATEST_BILLS = 8
 /** Everything an officer needs at the door. */
 export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const { db } = context
-  const member = getVivovMember(db, memberId)
   const canView = canSeeNames(context)
+  if (!canView) requirePermission(context, 'services.operate')
+  const member = getVivovMember(db, memberId)
+  requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
   return {
     member: {
       ...member,
       contactName: shownContactName(context, member),
       contactPhone: canView ? shownPhone(context, member.contactPhone, member.block) : null,
+      note: canView ? member.note : null,
     },
     className: getMemberClass(db, member.classId)?.name,
     monthlyDues: member.classId ? classMonthlyDues(db, member.classId) : undefined,

@@ -1,11 +1,11 @@
-import type { ServiceContext } from '../../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
-import { canManageVivov } from '../../../group/rights'
+import { canManageVivov, canSeeNames } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { listVivovReliefs } from '../../community/reliefs'
 import { loadMemberBillBoard } from '../bill-board'
 import { listMemberClasses } from '../classes'
-import { loadVivovMembers, shownContactName } from '../members'
+import { loadVivovMembers, shownContactName, type VivovMember } from '../members'
 
 export interface MembersFilter {
   search?: string
@@ -37,7 +37,13 @@ export function loadMembersTab(context: ServiceContext, { search = '', month, sh
 function listMembers(context: ServiceContext, search: string, showAll?: boolean) {
   const { db } = context
   const classNames = new Map(listMemberClasses(db).map(({ id, name }) => [id, name]))
-  return loadVivovMembers(db, { search, status: showAll ? undefined : 'AKTIF' }).map(member => ({
+  const [seesNames, seesPhones] = [canSeeNames(context), hasPermission(context, 'customers.contact')]
+  const shown = ({ code, contactName, contactPhone }: VivovMember) => ({
+    code,
+    contactName: seesNames ? contactName : '',
+    contactPhone: seesPhones ? contactPhone : null,
+  })
+  return loadVivovMembers(db, { search, status: showAll ? undefined : 'AKTIF', shown }).map(member => ({
     id: member.id,
     code: member.code,
     name: shownContactName(context, member),
