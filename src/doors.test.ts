@@ -15,6 +15,7 @@ import { home } from './testing/rights/home'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
 import { members } from './testing/rights/members'
 import { ownerAccount } from './testing/rights/owner-account'
+import { printing } from './testing/rights/printing'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 
@@ -28,6 +29,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   home,
   members,
   ownerAccount,
+  printing,
   setup,
   shell,
 }

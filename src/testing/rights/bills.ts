@@ -15,6 +15,7 @@ export const bills: Rights<'bills'> = {
   cancelPayment: { may: owner, args: k => [k.paymentId, 'salah catat'] },
   keepBothPayments: { may: managers, args: k => [k.paymentId] },
   receiptMessage: { may: billViewers, args: k => [k.paymentId] },
+  receiptPaper: { may: billViewers, args: k => [k.paymentId] },
   receiptPdf: { may: billViewers, args: k => [k.paymentId] },
   addLine: {
     may: managers,
