@@ -263,7 +263,7 @@ test.each([
 ] as const)('what $who sees of the payer on a bill', ({ role, only, name, phone }) => {
   updateRows(group.db, 'customers', { name: 'Budi', phone: '081234567890' }, 'id = ?', ['payer-C-12'])
   const officer = group.as(role)
-  const user = only ? { ...officer.user, permissions: new Set(only) } : officer.user
+  const user = only ? { ...officer.user, permissions: new Set([...only, 'services.operate']) } : officer.user
   expect(requireDuesInvoiceRow({ ...officer, user }, march)).toMatchObject({ name, phone })
 })
 
