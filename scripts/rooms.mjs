@@ -11,6 +11,7 @@ export const rooms = [
   'printing',
   'customers',
   'access',
+  'maintenance',
   'cash',
   'sales',
   'billing',
@@ -27,7 +28,7 @@ export const rooms = [
 ]
 
 /** What of the platform only the worker may open. */
-const storage = /^platform\/(sqlite|storage|files|device-values|key-store)$/
+const storage = /^platform\/(sqlite|storage|storage-pool|copies|files|device-values|key-store)$/
 const pageLibraries = /^(react|react-dom|@tanstack|@mui|@emotion)(\/|$)/
 
 const advice = {

@@ -6,6 +6,7 @@ import { bills } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
+import { backup } from './maintenance/backup/door'
 import { printing } from './printing/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
@@ -19,6 +20,7 @@ export const doors = {
   setup,
   access,
   ownerAccount,
+  backup,
   home,
   members,
   cashbook,

@@ -1,35 +1,37 @@
-import type { FromWorker, ToWorker } from './app/messages'
-import { openReception } from './app/reception'
+import type { ToWorker } from './app/messages'
 import { doors } from './doors'
 import { openKeyStore } from './platform/key-store'
 import { loadSqlite } from './platform/sqlite'
 import { openStorage } from './platform/storage'
 import { showThatWorkerLives } from './platform/worker-life'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
-import { jobs, startJobs } from './shell/jobs'
+import { jobs } from './shell/jobs'
+import { runProgram } from './shell/run-program'
 import { buildAppEnvironment } from './shell/start-up'
 
-const send = (message: FromWorker) => self.postMessage(message)
+showThatWorkerLives()
+AppIdentity.use(editionProfileVivov)
 
-// Listening comes first: a message that arrives while the storage opens would otherwise be lost.
-const started = start()
-started.catch(error => send({ stopped: error instanceof Error ? error.message : String(error) }))
+// Nothing is awaited up here: a message that arrives while the storage opens would be lost.
+const keys = openKeyStore()
+const storage = loadSqlite().then(openStorage)
+const running = runProgram({
+  openEnvironment: async host => buildAppEnvironment({ storage: await storage, keys: await keys }, host),
+  doors,
+  jobs,
+  send: message => self.postMessage(message),
+})
 
 self.onmessage = async ({ data }: MessageEvent<ToWorker>) => {
-  const { reception, comeBack } = await started
+  const { reception, comeBack } = await running()
   if ('ask' in data) await reception.answer(data.ask)
   else if ('fault' in data) reception.recordPageFault(data.fault)
   else comeBack()
 }
 
-async function start() {
-  showThatWorkerLives()
-  AppIdentity.use(editionProfileVivov)
-  const keys = openKeyStore()
-  const storage = await openStorage(await loadSqlite())
-  const env = await buildAppEnvironment({ storage, keys: await keys })
-  const reception = openReception(env, doors, send)
-  self.addEventListener('unhandledrejection', ({ reason }) => reception.recordFault(reason, 'uncaught'))
-  self.addEventListener('error', ({ error, message }) => reception.recordFault(error ?? message, 'uncaught'))
-  return { reception, comeBack: startJobs(env, jobs, reception) }
-}
+/** Where the books didn't open there is no error log, and the page has been told. */
+const recordUncaught = (error: unknown) =>
+  running().then(({ reception }) => reception.recordFault(error, 'uncaught'), console.error)
+
+self.addEventListener('unhandledrejection', ({ reason }) => recordUncaught(reason))
+self.addEventListener('error', ({ error, message }) => recordUncaught(error ?? message))

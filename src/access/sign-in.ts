@@ -40,7 +40,7 @@ const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
 
 /** Lets an officer in who knows the PIN. */
 export async function signIn(env: AppEnv, username: string, pin: string): Promise<void> {
-  setSessionUser(env, await verifyLoginPin(env.db, username, pin))
+  setSessionUser(env, enter(env.db, await verifyLoginPin(env.db, username, pin)))
   try {
     runDailyLoyaltyJobIfDue(requireServiceContext(env))
   } catch (error) {
@@ -49,8 +49,8 @@ export async function signIn(env: AppEnv, username: string, pin: string): Promis
   }
 }
 
-/** Checks an officer's PIN and notes the sign-in. Nobody learns whether username or PIN was wrong. */
-async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<SessionUser> {
+/** Answers the id of the officer whose PIN it is. Nobody learns whether username or PIN was wrong. */
+export async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<string> {
   const username = typedName.trim().toLowerCase()
   const failures = failuresOf(db)
   const lockedForMs = (failures.get(username)?.lockedUntilMs ?? 0) - appClock().getTime()
@@ -70,7 +70,7 @@ async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): 
     throw new AppError('LOGIN_FAILED', 'Username atau PIN salah')
   }
   failures.delete(username)
-  return enter(db, user.id)
+  return user.id
 }
 
 function enter(db: AppDatabase, userId: string): SessionUser {

@@ -10,9 +10,22 @@ import { AppError } from '../shared/errors'
 import type { ErrorLog } from './error-log'
 import type { SyncService } from './sync-service'
 
+/** What an environment may ask of the worker that runs it. */
+export interface EnvHost {
+  /**
+   * Ends this environment with its jobs and session, does something while its books are closed, and goes on with a
+   * new one. When that something fails, the officer stays signed in.
+   */
+  reopen(whileClosed: () => void): Promise<void>
+  /** For what screens show and no row holds: the page asks again. */
+  tellChanged(): void
+}
+
 /** What the worker holds while it runs: the books, the device and the signed-in officer. */
-export interface AppEnv {
+export interface AppEnv extends EnvHost {
   readonly db: AppDatabase
+  /** The books' name in the storage. */
+  readonly databasePath: string
   readonly storage: DeviceStorage
   readonly files: FileStore
   readonly secrets: SealedValues

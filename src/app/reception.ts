@@ -11,6 +11,8 @@ export interface Reception {
   answer(question: Question): Promise<void>
   /** Tells the page when rows, who is signed in or the day have changed since it was last told. */
   noticeChanges(): void
+  /** Whether an action runs, or one has ended since that many milliseconds ago. */
+  hasActedWithin(ms: number): boolean
   recordFault(error: unknown, source?: string): void
   recordPageFault(fault: PageFault): void
 }
@@ -22,6 +24,8 @@ export function openReception(
   send: (message: FromWorker) => void,
 ): Reception {
   let known = stateOf(env)
+  const actions = new Set<number>()
+  let lastActedAt = Number.NEGATIVE_INFINITY
 
   function noticeChanges(): void {
     const now = stateOf(env)
@@ -54,7 +58,10 @@ export function openReception(
   function run({ id, feature, entry: name, args }: Question): unknown {
     const entry = entryOf(doors, feature, name)
     const context = entry.open ? env : requireServiceContext(env, progressOf(id))
-    if (entry.kind === 'write') return entry.service(context as never, ...(args as never[]))
+    if (entry.kind === 'write') {
+      actions.add(id)
+      return entry.service(context as never, ...(args as never[]))
+    }
     noticeChanges()
     try {
       return entry.service(context as never, ...(args as never[]))
@@ -68,6 +75,7 @@ export function openReception(
     noticeChanges,
     recordFault,
     recordPageFault,
+    hasActedWithin: ms => actions.size > 0 || performance.now() - lastActedAt < ms,
     async answer(question) {
       const { id } = question
       // The notice comes first, so that whoever awaits the answer knows what must be asked again.
@@ -80,6 +88,7 @@ export function openReception(
         noticeChanges()
         send({ id, failure: failureOf(error) })
       }
+      if (actions.delete(id)) lastActedAt = performance.now()
     },
   }
 }

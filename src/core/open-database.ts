@@ -4,7 +4,10 @@ import { ensureSchema, ensureStockPullTriggers } from './schema/apply'
 import { editionContract } from './schema/contract'
 
 /** Makes the handle on a group's books; a handle that exists is on the program's schema. */
-export function openAppDatabase(connection: SqliteConnection): AppDatabase {
+export function openAppDatabase(
+  connection: SqliteConnection,
+  beforeUpgrade?: (older: AppDatabase) => void,
+): AppDatabase {
   const db: AppDatabase = {
     connection,
     contract: editionContract,
@@ -16,7 +19,7 @@ export function openAppDatabase(connection: SqliteConnection): AppDatabase {
   connection.exec('PRAGMA foreign_keys = ON')
   connection.exec('PRAGMA synchronous = NORMAL')
   connection.exec('PRAGMA busy_timeout = 5000')
-  ensureSchema(db)
+  ensureSchema(db, beforeUpgrade)
   ensureStockPullTriggers(db)
   return db
 }

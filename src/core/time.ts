@@ -14,3 +14,9 @@ export function setAppClock(next: () => Date): () => Date {
 export const formatUtcTimestamp = (instant: Date): string => instant.toISOString()
 
 export const nowIso = (): string => formatUtcTimestamp(appClock())
+
+const DAY_MS = 86_400_000
+
+/** For what is done once a day. What never happened, or can't be read, counts as old. */
+export const isDayOld = (instant: string | null | undefined): boolean =>
+  !(appClock().getTime() - Date.parse(instant ?? '') < DAY_MS)

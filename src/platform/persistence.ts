@@ -7,3 +7,7 @@ export async function askForPersistence(): Promise<boolean> {
   if (!storage?.persist) return false
   return (await storage.persisted()) || storage.persist()
 }
+
+/** What became of that wish. The worker may ask this too. */
+export const isStoragePersistent = async (): Promise<boolean> =>
+  (await navigator.storage?.persisted?.()) ?? false

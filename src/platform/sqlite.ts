@@ -41,9 +41,11 @@ export const newStorageError = (detail: string) =>
     detail,
   )
 
-/** Browsers report a full device as a failed write. */
+/** Browsers report a full device as a failed write, or as a file that can't be made. */
 export const engineError = (code: number, message: string): Error =>
-  [IO_ERROR, FULL].includes(code % 256) ? newStorageError(message) : new SqliteError(code, message)
+  [IO_ERROR, FULL, CANNOT_OPEN].includes(code % 256)
+    ? newStorageError(message)
+    : new SqliteError(code, message)
 
 type WasmInstantiate = (
   imports: WebAssembly.Imports,
@@ -71,6 +73,7 @@ type Pointer = number
 const OK = 0
 const IO_ERROR = 10
 const FULL = 13
+const CANNOT_OPEN = 14
 const ROW = 100
 const DONE = 101
 const INTEGER = 1
@@ -135,7 +138,7 @@ export function connect(sqlite: Sqlite3Static, path: string, vfs?: string): Sqli
       if (code !== OK) {
         const message = pointer ? capi.sqlite3_errmsg(pointer as never) : 'cannot open database'
         capi.sqlite3_close_v2(pointer as never)
-        throw new SqliteError(code, `${message} (${path})`)
+        throw engineError(code, `${message} (${path})`)
       }
       capi.sqlite3_extended_result_codes(pointer as never, 1)
       return pointer

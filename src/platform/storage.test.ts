@@ -57,12 +57,15 @@ test('a copy and an export of an open database hold the newest commit', async ()
   const storage = await temporaryStorage()
   const db = openBooks(storage)
   sell(db, 'lama')
-  storage.copy('lumeka.db', 'backups/satu.sqlite')
+  storage.copies.put('backups/satu.sqlite', db)
   sell(db, 'baru')
-  storage.copy('lumeka.db', 'backups/satu.sqlite')
+  storage.copies.put('backups/satu.sqlite', db)
+  const copy = storage.copies.get('backups/satu.sqlite')!
+  expect(storage.copies.list('backups/')).toEqual([{ name: 'backups/satu.sqlite', size: copy.length }])
+  storage.importBytes('salinan.db', copy)
   storage.importBytes('dari-luar.db', storage.exportBytes('lumeka.db'))
-  expect(storage.list()).toEqual(['backups/satu.sqlite', 'dari-luar.db', 'lumeka.db'])
-  for (const name of ['backups/satu.sqlite', 'dari-luar.db'])
+  expect(storage.list()).toEqual(['dari-luar.db', 'lumeka.db', 'salinan.db'])
+  for (const name of ['salinan.db', 'dari-luar.db'])
     expect(notesOf(storage.open(name))).toEqual(['lama', 'baru'])
 })
 
@@ -83,25 +86,25 @@ test('replaces a database by another, also one with other pages', async () => {
 test('refuses what is no database and leaves what was there', async () => {
   const storage = await temporaryStorage()
   sell(openBooks(storage, 'a.db'), 'ada')
-  storage.copy('a.db', 'b.db')
+  storage.importBytes('b.db', storage.exportBytes('a.db'))
   expect(() => storage.importBytes('b.db', new TextEncoder().encode('bukan'.repeat(512)))).toThrow(
     expect.objectContaining({ resultCode: 26, message: 'file is not a database' }),
   )
   expect(notesOf(storage.open('b.db'))).toEqual(['ada'])
-  expect(() => storage.copy('c.db', 'd.db')).toThrow('tidak ada')
+  expect(() => storage.exportBytes('c.db')).toThrow('tidak ada')
   for (const name of ['../a.db', 'a.db?mode=ro', 'a b.db'])
     expect(() => storage.open(name)).toThrow('tidak sah')
 })
 
 test('has room for as many backups as there are', async () => {
   const storage = await temporaryStorage('roomy')
-  openBooks(storage)
+  const db = openBooks(storage)
   for (let i = 10; i < 50; i++) {
-    storage.copy('lumeka.db', `backups/${i}.sqlite`)
+    storage.copies.put(`backups/${i}.sqlite`, db)
     await new Promise(resolve => setTimeout(resolve))
   }
   await storage.close()
-  expect((await temporaryStorage('roomy')).list('backups/')).toHaveLength(40)
+  expect((await temporaryStorage('roomy')).copies.list('backups/')).toHaveLength(40)
 })
 
 test('what a full device cut off leaves no trace', async () => {
@@ -112,9 +115,11 @@ test('what a full device cut off leaves no trace', async () => {
   const old = notesOf(db)
 
   failNextWriteOf(image.length)
-  expect(() => storage.importBytes('a.db', image)).toThrow('full')
+  expect(() => storage.importBytes('a.db', image)).toThrow('penuh')
+  storage.copies.put('salinan', db)
   failNextWriteOf(4096, 20)
-  expect(() => storage.copy('lumeka.db', 'a.db')).toThrow('penuh')
+  expect(() => storage.copies.put('salinan', db)).toThrow('penuh')
+  expect(storage.copies.get('salinan')).toHaveLength(image.length)
   expect(storage.list()).toEqual(['lumeka.db'])
   const fresh = openBooks(storage, 'a.db')
   sell(fresh, ...Array.from({ length: 60 }, () => 'baru'.repeat(1000)))

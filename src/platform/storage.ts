@@ -1,13 +1,11 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import { AppError } from '../shared/errors'
+import { COPIES_FOLDER, type CopyStore, createCopyStore } from './copies'
 import { createDeviceValues, type DeviceValues } from './device-values'
 import { createFileStore, type FileStore } from './files'
-import { connect, engineError, type SqliteConnection, SqliteError } from './sqlite'
+import { connect, engineError, newStorageError, type SqliteConnection, SqliteError } from './sqlite'
+import { addFreeFiles, isDeviceFull, openPool } from './storage-pool'
 
-/**
- * The databases and files of this device. Names may hold folders: "lumeka.db",
- * "backups/lumeka-20240305-003000.sqlite".
- */
+/** The databases and files of this device. Names may hold folders: "backups/.restore.sqlite". */
 export interface DeviceStorage {
   /** Opens the database, making it when there is none. Each can be open once. */
   open(name: string): SqliteConnection
@@ -15,14 +13,13 @@ export interface DeviceStorage {
   /** The databases whose name begins so, by name. */
   list(prefix?: string): string[]
   remove(name: string): void
-  /** Copies a database, open or not, in place of one that is already at the new name. */
-  copy(from: string, to: string): void
   /** The database as a file for other programs, newest commits included. */
   exportBytes(name: string): Uint8Array
   /** Takes in a database file under a name that is not open, in place of an older one. */
   importBytes(name: string, bytes: Uint8Array): void
   /** Puts the content of one closed database in place of another's: all of it or, if cut off, nothing. */
   replace(name: string, source: string): void
+  copies: CopyStore
   files: FileStore
   deviceValues: DeviceValues
   /** Closes every database and lets go of the storage. */
@@ -30,51 +27,10 @@ export interface DeviceStorage {
 }
 
 const DEVICE_FILE = 'device.db'
-const LEAST_CAPACITY = 24
-/** Databases and their journals take a file each, and no file can be added in the middle of a write. */
-const FREE_FILES = 12
-const PATIENCE_MS = 8000
 const NOT_A_DATABASE = 26
 
 export async function openStorage(sqlite: Sqlite3Static, name = 'lumeka'): Promise<DeviceStorage> {
-  const pool = await openPool(sqlite, name)
-  await makeRoom(pool)
-  return createStorage(sqlite, pool)
-}
-
-async function openPool(sqlite: Sqlite3Static, name: string): Promise<SAHPoolUtil> {
-  if (!globalThis.navigator?.storage?.getDirectory)
-    throw new AppError(
-      'STORAGE_UNAVAILABLE',
-      'Peramban ini tidak bisa menyimpan data. Perbarui, atau pakai peramban lain.',
-    )
-  const options = {
-    name,
-    initialCapacity: LEAST_CAPACITY,
-    // Without it, one file that can't be opened at start makes the package delete every database.
-    preserveOnInitFailure: true,
-    forceReinitIfPreviouslyFailed: true,
-  }
-  const giveUpAt = Date.now() + PATIENCE_MS
-  for (;;) {
-    try {
-      const pool = await sqlite.installOpfsSAHPoolVfs(options)
-      return await pool.unpauseVfs()
-    } catch (error) {
-      if (!isHeldElsewhere(error)) throw error
-      if (Date.now() > giveUpAt)
-        throw new AppError('STORAGE_BUSY', 'Data masih dipakai tab lain. Tutup tab itu, lalu buka lagi.')
-      await new Promise(resolve => setTimeout(resolve, 250))
-    }
-  }
-}
-
-/** A worker that was just ended lets go of its files late. */
-const isHeldElsewhere = (error: unknown) =>
-  error instanceof DOMException && ['NoModificationAllowedError', 'InvalidStateError'].includes(error.name)
-
-async function makeRoom(pool: SAHPoolUtil): Promise<void> {
-  await pool.reserveMinimumCapacity(Math.max(LEAST_CAPACITY, pool.getFileNames().length + FREE_FILES))
+  return createStorage(sqlite, await openPool(sqlite, name))
 }
 
 function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage {
@@ -83,18 +39,14 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
 
   const device = open(DEVICE_FILE)
   device.exec('PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = FULL')
-
-  function grow(): void {
-    // When there is no more room, the write that needs it says so.
-    growing = growing.then(() => makeRoom(pool)).catch(() => {})
-  }
+  const copies = createCopyStore(device, pool, path => open(path.slice(1)))
 
   function open(name: string): SqliteConnection {
     requireClosed(name)
     const db = connect(sqlite, pathOf(name), pool.vfsName)
     // Must come first: the write-ahead log would otherwise ask for shared memory, which is not there.
     db.exec('PRAGMA locking_mode = EXCLUSIVE')
-    grow()
+    growing = growing.then(() => addFreeFiles(pool))
     const close = () => {
       connections.delete(name)
       db.close()
@@ -118,29 +70,18 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     for (const suffix of ['', '-journal', '-wal']) pool.unlink(pathOf(name) + suffix)
   }
 
-  function copy(from: string, to: string): void {
-    requireExisting(from)
-    remove(to)
-    const live = connections.get(from)
-    const db = live ?? open(from)
+  function exportBytes(name: string): Uint8Array {
+    requireExisting(name)
+    const temporary = `${name}.export`
+    remove(temporary)
+    const live = connections.get(name)
+    const db = live ?? open(name)
     try {
       // The file alone lacks the newest commits, which are still in the write-ahead log.
-      db.prepare('VACUUM INTO ?').run([pathOf(to)])
-    } catch (error) {
-      remove(to)
-      throw error
-    } finally {
-      if (!live) db.close()
-    }
-    grow()
-  }
-
-  function exportBytes(name: string): Uint8Array {
-    const temporary = `${name}.export`
-    copy(name, temporary)
-    try {
+      db.prepare('VACUUM INTO ?').run([pathOf(temporary)])
       return pool.exportFile(pathOf(temporary))
     } finally {
+      if (!live) db.close()
       remove(temporary)
     }
   }
@@ -154,7 +95,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
       pool.importDb(pathOf(name), bytes)
     } catch (error) {
       remove(name)
-      throw error
+      throw isDeviceFull(error) ? newStorageError(String(error)) : error
     }
   }
 
@@ -183,16 +124,17 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     open,
     exists,
     remove,
-    copy,
     exportBytes,
     importBytes,
     replace,
     list: (prefix = '') =>
       pool
         .getFileNames()
+        .filter(path => !path.startsWith(COPIES_FOLDER))
         .map(path => path.slice(1))
         .filter(name => name.startsWith(prefix) && name !== DEVICE_FILE && !/-(wal|journal)$/.test(name))
         .sort(),
+    copies,
     files: createFileStore(device),
     deviceValues: createDeviceValues(device),
     async close() {

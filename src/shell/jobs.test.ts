@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { write } from '../app/door'
 import type { AppEnv } from '../app/environment'
 import { copyErrorEntries } from '../app/error-log'
 import { openReception } from '../app/reception'
+import { listBackupFiles } from '../maintenance/backup/backups'
 import { AppError } from '../shared/errors'
 import { aGroup, aPhone, moveClock } from '../testing/group'
 import { type Job, jobs, type Rhythm, startJobs } from './jobs'
@@ -9,7 +11,7 @@ import { type Job, jobs, type Rhythm, startJobs } from './jobs'
 /** Runs the jobs until so much time has passed; answers what the error log has of them, and how to come back. */
 async function runJobs(env: AppEnv, list: readonly Job[], ms: number) {
   vi.spyOn(console, 'error').mockReturnValue()
-  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })
   try {
     const comeBack = startJobs(
       env,
@@ -51,4 +53,21 @@ test('the jobs there are do their work on an empty phone and for every officer',
   moveClock(new Date(Date.now() + 181 * 86_400_000).toISOString())
   expect((await runJobs(env, jobs, 3_600_000)).faults).toEqual([])
   expect(files.list().map(({ path }) => path)).toEqual(['photos/arsip/a.jpg', 'vivov_photos/a.jpg'])
+})
+
+test('the daily backup does not begin while somebody signs in or saves', async () => {
+  const { env, context } = await aGroup()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const slowly = write.open(() => new Promise(saved => setTimeout(saved, 20_000)))
+  const reception = openReception(env, { test: { slowly } }, () => {})
+  env.session = undefined
+  startJobs(env, jobs, reception)
+  await vi.advanceTimersByTimeAsync(30_000) // the PIN is typed
+  env.session = context.user
+  reception.answer({ id: 1, feature: 'test', entry: 'slowly', args: [] })
+  await vi.advanceTimersByTimeAsync(24_000)
+  expect(listBackupFiles(env)).toEqual([])
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(listBackupFiles(env)).toMatchObject([{ name: 'lumeka-20250110-090000-auto.sqlite' }])
 })

@@ -8,6 +8,8 @@ import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { prunePaymentProofFiles } from '../dues/bills/payment-proofs'
 import { countAhead } from '../dues/ledger/kept-sums'
 import { hasBusinessProfile } from '../group/business-profile'
+import { runAutoBackupIfDue } from '../maintenance/backup/backups'
+import { removeRestoreCopy } from '../maintenance/backup/restore'
 import { faultSource } from '../shared/error-summary'
 import { deleteOldPhotos } from './old-photos'
 
@@ -17,12 +19,18 @@ export type Rhythm = 'opening' | 'start' | 'return' | 'quarter-minute' | 'minute
 /** Work that nobody asks for. It decides for itself whether there is something to do. */
 export interface Job {
   readonly when: readonly Rhythm[]
+  /** It holds the worker for long: it waits until nobody signs in or saves, and no other job waits for it. */
+  readonly needsQuiet?: true
   run(env: AppEnv): unknown
 }
 
 /** The first screens come before everything that nobody waits for. */
 const OPENING_PAUSE_MS = 100
 const START_PAUSE_MS = 3000
+
+/** Of a PIN that is being typed the worker hears nothing: before sign-in, only a long silence tells. */
+const quietMs = { signedIn: 6000, signedOut: 60_000 }
+const QUIET_LOOK_MS = 1000
 
 const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
 
@@ -31,32 +39,57 @@ export const jobs: readonly Job[] = [
   { when: ['opening'], run: ({ db }) => hasBusinessProfile(db) && inSlices(db, countAhead(db)) },
   { when: ['start'], run: env => deleteOldPhotos(env.files) },
   { when: ['start'], run: prunePaymentProofFiles },
+  { when: ['start'], run: removeRestoreCopy },
   { when: ['start'], run: ({ db }) => autoMergeCustomersByPhone(db, { fullScan: true }) },
   { when: ['minute'], run: env => env.session && runDailyLoyaltyJobIfDue(requireServiceContext(env)) },
   { when: ['hour'], run: env => env.session && draftDueBillsInBackground(requireServiceContext(env)) },
+  { when: ['start', 'hour', 'return'], needsQuiet: true, run: runAutoBackupIfDue },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
 ]
 
-/** Runs the jobs in their rhythms; answers the function to call when the program comes back into view. */
+/** Runs the jobs in their rhythms until they are ended; answers what to call when the program comes back into view. */
 export function startJobs(
   env: AppEnv,
   list: readonly Job[],
-  { recordFault, noticeChanges }: Pick<Reception, 'recordFault' | 'noticeChanges'>,
+  { recordFault, noticeChanges, hasActedWithin }: Reception,
+  ended?: AbortSignal,
 ): () => void {
+  const waitingSince = new Map<Job, number>()
+
   async function run(rhythm: Rhythm): Promise<void> {
     for (const job of list) {
       if (!job.when.includes(rhythm)) continue
-      try {
-        await job.run(env)
-      } catch (error) {
-        const source = faultSource(error, 'job')
-        if (source) recordFault(error, source)
-      }
-      noticeChanges()
+      if (job.needsQuiet) waitingSince.set(job, performance.now())
+      else await runJob(job)
     }
   }
-  for (const [rhythm, ms] of Object.entries(everyMs)) setInterval(() => run(rhythm as Rhythm), ms)
-  setTimeout(() => run('opening'), OPENING_PAUSE_MS)
-  setTimeout(() => run('start'), START_PAUSE_MS)
+
+  function runWhenQuiet(): void {
+    const ms = env.session ? quietMs.signedIn : quietMs.signedOut
+    for (const [job, since] of waitingSince) {
+      if (performance.now() - since < ms || hasActedWithin(ms)) continue
+      waitingSince.delete(job)
+      runJob(job)
+    }
+  }
+
+  async function runJob(job: Job): Promise<void> {
+    if (ended?.aborted) return
+    try {
+      await job.run(env)
+    } catch (error) {
+      const source = faultSource(error, 'job')
+      if (source && !ended?.aborted) recordFault(error, source) // the books were closed under it
+    }
+    noticeChanges()
+  }
+
+  const timers = [
+    ...Object.entries(everyMs).map(([rhythm, ms]) => setInterval(() => run(rhythm as Rhythm), ms)),
+    setInterval(runWhenQuiet, QUIET_LOOK_MS),
+    setTimeout(() => run('opening'), OPENING_PAUSE_MS),
+    setTimeout(() => run('start'), START_PAUSE_MS),
+  ]
+  ended?.addEventListener('abort', () => timers.forEach(clearInterval))
   return () => run('return')
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { AppIdentity, editionProfileVivov } from '../shared/identity'
+import { noHost } from '../testing/host'
 import { memoryKeyStore } from '../testing/key-store'
 import { temporaryStorage } from '../testing/storage'
 import { buildAppEnvironment, MAIN_DATABASE } from './start-up'
@@ -8,7 +9,8 @@ AppIdentity.use(editionProfileVivov)
 
 test('a phone stays itself, and takes what proves it into no copy of the books', async () => {
   const keys = memoryKeyStore()
-  const start = async () => buildAppEnvironment({ storage: await temporaryStorage('same-phone'), keys })
+  const start = async () =>
+    buildAppEnvironment({ storage: await temporaryStorage('same-phone'), keys }, noHost)
   const first = await start()
   expect(first.deviceIdentity.deviceId).toMatch(/^ZD(-[0-9A-F]{4}){4}$/)
   await first.apiAccess.credential.save({ token: 'rahasia-perangkat' })

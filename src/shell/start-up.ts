@@ -1,6 +1,6 @@
 import { loadOwnerSession } from '../access/owner-account/session'
 import { upgradeRoles } from '../access/role-upgrades'
-import type { AppEnv } from '../app/environment'
+import type { AppEnv, EnvHost } from '../app/environment'
 import { loadErrorLog } from '../app/error-log'
 import { initSyncService } from '../app/sync-service'
 import { registerBillingApp } from '../billing/bill-apps'
@@ -9,6 +9,7 @@ import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import { openServerCredential } from '../core/server-credential'
 import { duesBillingApp } from '../dues/bills/billing-wiring'
+import { backupBeforeUpdate } from '../maintenance/backup/backups'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
@@ -28,9 +29,11 @@ export interface WorkerPlatform {
 }
 
 /** Opens the books and gathers what services need. */
-export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Promise<AppEnv> {
+export async function buildAppEnvironment({ storage, keys }: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
   registerBillingApp(duesBillingApp)
-  const db = openAppDatabase(storage.open(MAIN_DATABASE))
+  const place = { storage, databasePath: MAIN_DATABASE }
+  // A new version also takes over unasked, once all tabs were closed.
+  const db = openAppDatabase(storage.open(place.databasePath), db => backupBeforeUpdate({ ...place, db }))
   for (const upgrade of upgrades) upgrade(db)
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
@@ -45,8 +48,9 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform): Pr
   }
   apiAccess.credential.renew = () => renewServerToken(apiAccess)
   return {
+    ...host,
+    ...place,
     db,
-    storage,
     files: storage.files,
     secrets,
     deviceIdentity,

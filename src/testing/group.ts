@@ -19,6 +19,7 @@ import type { GroupKind } from '../shared/group-kinds'
 import { AppIdentity, editionProfileVivov } from '../shared/identity'
 import type { SystemRole } from '../shared/labels/access'
 import { buildAppEnvironment, MAIN_DATABASE } from '../shell/start-up'
+import { noHost } from './host'
 import { memoryKeyStore } from './key-store'
 import { temporaryStorage } from './storage'
 
@@ -58,7 +59,7 @@ export async function aPhone(books?: Uint8Array) {
   const storage = await temporaryStorage()
   onTestFinished(() => storage.close())
   if (books) storage.importBytes(MAIN_DATABASE, books)
-  const env = await buildAppEnvironment({ storage, keys: memoryKeyStore() })
+  const env = await buildAppEnvironment({ storage, keys: memoryKeyStore() }, noHost)
   const client = { timeoutMs: 1000, send: offlineHttpSend }
   Object.assign(env.apiAccess, { client, baseAddress: 'https://api.lumeka.example' })
   return {

@@ -8,7 +8,7 @@ const STORES = [
 ]
 
 /** Brings a database to the program's schema; costs a few reads when it is there already. */
-export function ensureSchema(db: AppDatabase): void {
+export function ensureSchema(db: AppDatabase, beforeUpgrade?: (older: AppDatabase) => void): void {
   for (const statement of STORES) execute(db, statement)
   const app = getMeta(db, 'app')
   const version = getMeta(db, 'contract')
@@ -25,6 +25,7 @@ export function ensureSchema(db: AppDatabase): void {
     version === db.contract.version &&
     getMeta(db, 'contract_tables') === tables &&
     getMeta(db, 'contract_synced') === synced
+  if (version !== undefined && version < db.contract.version) beforeUpgrade?.(db)
   if (!current) inTransaction(db, () => applyContractSchema(db, tables, synced))
 }
 

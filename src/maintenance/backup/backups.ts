@@ -1,0 +1,89 @@
+import type { AppEnv } from '../../app/environment'
+import { getMeta, putMeta } from '../../core/settings'
+import { appClock, isDayOld, nowIso } from '../../core/time'
+import { hasBusinessProfile } from '../../group/business-profile'
+import type { StoredCopy } from '../../platform/copies'
+import type { SqliteConnection } from '../../platform/sqlite'
+import { formatIsoDate, padTwo } from '../../shared/dates'
+import { AppError, newNotFoundError } from '../../shared/errors'
+import { validateBackupFile } from './check'
+
+/** Books, and where they lie. */
+export type Books = Pick<AppEnv, 'db' | 'storage' | 'databasePath'>
+
+type BackupTag = 'auto' | 'sebelum-pembaruan' | 'sebelum-pulihkan'
+
+const KEPT = 14
+/** A copy made for safety's sake must not push out the one to which somebody wants to go back. */
+const KEPT_AFTER_SAFETY_COPY = 30
+const backupName = /^lumeka-\d{8}-\d{6}(-[a-z0-9-]+)?\.sqlite$/
+
+/** Beside the database, so that other books have other backups. */
+export const backupDirectory = ({ databasePath }: Books): string => databasePath.replace(/[^/]*$/, 'backups/')
+
+/** The newest first. */
+export function listBackupFiles(books: Books): StoredCopy[] {
+  const folder = backupDirectory(books)
+  return books.storage.copies
+    .list(folder)
+    .map(({ name, size }) => ({ name: name.slice(folder.length), size }))
+    .filter(({ name }) => backupName.test(name))
+    .reverse()
+}
+
+export function readBackupFile(books: Books, name: string): Uint8Array {
+  const bytes = books.storage.copies.get(backupDirectory(books) + name)
+  if (!bytes) throw newNotFoundError('File backup')
+  return bytes
+}
+
+export const lastBackupAt = ({ db }: Pick<Books, 'db'>): string | undefined => getMeta(db, 'lastBackupAt')
+
+/** Copies the books, checks the copy and deletes the oldest ones; answers the new file's name. */
+export function backupDatabase(books: Books, tag?: BackupTag): string {
+  const { db, storage } = books
+  const folder = backupDirectory(books)
+  const name = backupFileName(appClock(), tag)
+  storage.copies.put(folder + name, db.connection, copy => {
+    leaveOutOwnMark(copy)
+    const check = validateBackupFile(copy)
+    if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`)
+  })
+  const keep = tag?.startsWith('sebelum-') ? KEPT_AFTER_SAFETY_COPY : KEPT
+  // After the clock was set back, the new one has the oldest name.
+  const others = listBackupFiles(books).filter(file => file.name !== name)
+  for (const old of others.slice(keep - 1)) storage.copies.delete(folder + old.name)
+  putMeta(db, 'lastBackupAt', nowIso())
+  return name
+}
+
+export function runAutoBackupIfDue(books: Books): void {
+  if (isDayOld(lastBackupAt(books))) backupUnasked(books, 'auto', '[backup] gagal: ')
+}
+
+export const backupBeforeUpdate = (books: Books): void =>
+  backupUnasked(books, 'sebelum-pembaruan', '[update] backup gagal: ')
+
+/** Nobody waits for it, and its failure stops nothing else. */
+function backupUnasked(books: Books, tag: BackupTag, failure: string): void {
+  try {
+    if (hasBusinessProfile(books.db)) backupDatabase(books, tag)
+  } catch (error) {
+    console.warn(failure + error)
+  }
+}
+
+function backupFileName(at: Date, tag: BackupTag | undefined): string {
+  const day = formatIsoDate(at).replaceAll('-', '')
+  const time = [at.getHours(), at.getMinutes(), at.getSeconds()].map(padTwo).join('')
+  return `lumeka-${day}-${time}${tag ? `-${tag}` : ''}.sqlite`
+}
+
+/**
+ * The mark of a push that is on its way belongs to this phone: under it, the server would take other changes for
+ * ones that it already has. Tokens need no such care, as they never lie in the books.
+ */
+function leaveOutOwnMark(copy: SqliteConnection): void {
+  copy.exec(`UPDATE settings SET value_json = json_remove(value_json, '$.ownMark')
+    WHERE key = 'sync' AND value_json ->> '$.ownMark' IS NOT NULL`)
+}

@@ -1,0 +1,32 @@
+import type { ApprovalCredentials } from '../../access/approvals'
+import { read, write } from '../../app/door'
+import type { AppEnv } from '../../app/environment'
+import { isStoragePersistent } from '../../platform/persistence'
+import { backupDatabase, lastBackupAt, listBackupFiles, readBackupFile } from './backups'
+import { inspectBackup, restoreBackup } from './restore'
+import { mayRestore, mayShareBackups, requireBackupApproval } from './rights'
+
+/** For whoever may by themselves, or brings the PIN of somebody who may. */
+const approved =
+  <What, Result>(may: (env: AppEnv) => boolean, service: (env: AppEnv, what: What) => Result) =>
+  async (env: AppEnv, what: What, approval?: ApprovalCredentials) => {
+    if (!may(env)) await requireBackupApproval(env, approval)
+    return service(env, what)
+  }
+
+/** Copies of the books. Open before sign-in: a version that must be updated lets nobody in. */
+export const backup = {
+  page: read.open(async env => ({
+    files: listBackupFiles(env),
+    lastBackupAt: lastBackupAt(env),
+    canShare: mayShareBackups(env),
+    canRestore: mayRestore(env),
+    isStorageKept: await isStoragePersistent(),
+  })),
+  make: write.open(env => backupDatabase(env)),
+  file: read.open(
+    approved(mayShareBackups, (env, name: string) => new Blob([readBackupFile(env, name) as BlobPart])),
+  ),
+  inspect: write.open(approved(mayRestore, inspectBackup)),
+  restore: write.open(approved(mayRestore, restoreBackup)),
+}

@@ -1,0 +1,193 @@
+import { cpSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { AppEnv } from '../../app/environment'
+import { requireServiceContext } from '../../app/environment'
+import { issueReadyInvoices } from '../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { execute, queryOne } from '../../core/database'
+import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
+import { aBilledHouse } from '../../testing/billed-house'
+import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
+import { SyncAccessHandle } from '../../testing/opfs'
+import { aRunningPhone } from '../../testing/running-phone'
+import { privateFolder } from '../../testing/storage'
+import { backupDatabase, listBackupFiles, readBackupFile } from './backups'
+import { validateBackupFile } from './check'
+import { backup } from './door'
+import { inspectBackup, restoreBackup } from './restore'
+
+afterEach(() => void vi.restoreAllMocks())
+
+/** A phone with one bill, a backup from before it was paid, and its payment. */
+async function aPaymentAfterABackup(name?: string) {
+  const { env: first, context } = await aGroup()
+  aBilledHouse(context, { code: 'A-1', scheduleId: 's', startOn: '2025-01-10', fees: { kas: 15_000 } })
+  const invoiceIds = issueReadyInvoices(context, generateDueDuesInvoices(context))
+  openDuesAutoShift(context)
+  const phone = await aRunningPhone({ books: first.storage.exportBytes(first.databasePath), name })
+  const env = await phone.currentEnv()
+  env.session = context.user
+  const unpaid = backupDatabase(env)
+  payMemberInvoices(requireServiceContext(env), { invoiceIds, amount: 15_000, method: 'CASH', key: 'k' })
+  moveClock('2025-01-11')
+  return { ...phone, env, unpaid }
+}
+
+const paymentsOf = ({ db }: AppEnv) =>
+  queryOne<{ n: number }>(db, 'SELECT count(*) AS n FROM bill_payments')!.n
+
+test('a restore takes the payment away and keeps it in a copy, even when that deletes the chosen backup', async () => {
+  const { env, unpaid, currentEnv, storage } = await aPaymentAfterABackup()
+  for (let day = 1; day <= 29; day++) {
+    moveClock(`2025-03-${String(day).padStart(2, '0')}`)
+    backupDatabase(env, 'sebelum-pembaruan')
+    await new Promise(resolve => setTimeout(resolve, 5)) // the storage adds files
+  }
+  moveClock('2025-04-01')
+  const content = { businessName: 'RT 05 Griya Melati', documentCount: 1 }
+  expect(await inspectBackup(env, unpaid)).toMatchObject({ ...content, salesCount: 0 })
+  await restoreBackup(env, unpaid)
+
+  const restored = await currentEnv()
+  expect([paymentsOf(restored), restored.session]).toEqual([0, undefined])
+  const [safetyCopy] = listBackupFiles(restored)
+  expect(safetyCopy.name).toBe('lumeka-20250401-090000-sebelum-pulihkan.sqlite')
+  expect(await inspectBackup(restored, safetyCopy.name)).toMatchObject({ ...content, salesCount: 1 })
+  expect(storage.list()).toEqual(['lumeka.db'])
+})
+
+const changed = (sql: string) => async (bytes: Uint8Array) => {
+  const { env, db } = await aPhone(bytes)
+  execute(db, sql)
+  return env.storage.exportBytes(env.databasePath)
+}
+
+/** Pages fill up from their end. */
+const flipInEveryTenthPage = (bytes: Uint8Array) => {
+  const pageSize = new DataView(bytes.buffer).getUint16(16)
+  return bytes.map((byte, at) => (at % (10 * pageSize) === 10 * pageSize - 20 ? byte ^ 0xff : byte))
+}
+
+test.each([
+  { spoil: changed("DELETE FROM mobile_meta WHERE key = 'contract'"), reason: 'bukan backup aplikasi vivov' },
+  {
+    spoil: changed("DELETE FROM mobile_meta WHERE key = 'app'"),
+    reason: 'ini backup aplikasi Lumeka Laundry, bukan vivov',
+  },
+  {
+    spoil: changed("UPDATE mobile_meta SET value = 'kos' WHERE key = 'app'"),
+    reason: 'ini backup aplikasi kos, bukan vivov',
+  },
+  {
+    spoil: changed("UPDATE mobile_meta SET value = '9000_x' WHERE key = 'contract'"),
+    reason: 'backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu',
+  },
+  { spoil: () => new TextEncoder().encode('catatan kas'), reason: 'file is not a database' },
+  { spoil: (bytes: Uint8Array) => bytes.slice(0, 65_536), reason: 'database disk image is malformed' },
+  { spoil: flipInEveryTenthPage, reason: '' },
+])('a wrong file changes nothing: $reason', async ({ spoil, reason }) => {
+  const { env, unpaid, storage } = await aPaymentAfterABackup()
+  const file = new Blob([(await spoil(readBackupFile(env, unpaid))) as BlobPart])
+  for (const use of [inspectBackup, restoreBackup])
+    await expect(use(env, file)).rejects.toThrow(`Backup tidak bisa dipulihkan: ${reason}`)
+  expect([paymentsOf(env), listBackupFiles(env).length, storage.list()]).toEqual([1, 1, ['lumeka.db']])
+})
+
+test('when the switch fails, the old books are open again and the officer hears of it', async () => {
+  const { env, unpaid, storage, currentEnv } = await aPaymentAfterABackup()
+  const { replace } = storage
+  const { write } = SyncAccessHandle.prototype
+  vi.spyOn(storage, 'replace').mockImplementation((...names) => {
+    let writes = 0
+    vi.spyOn(SyncAccessHandle.prototype, 'write').mockImplementation(function (
+      this: SyncAccessHandle,
+      ...args
+    ) {
+      if (++writes === 100) throw new DOMException('full', 'QuotaExceededError')
+      return write.apply(this, args)
+    })
+    replace(...names)
+  })
+  await expect(restoreBackup(env, unpaid)).rejects.toThrow(
+    'Data di HP ini tidak berubah. Penyimpanan HP ini penuh',
+  )
+  const reopened = await currentEnv()
+  expect([paymentsOf(reopened), reopened.session?.name]).toEqual([1, 'Sari'])
+})
+
+/** What a kill would leave of the storage: before each flush and truncation, and amid the writes. */
+function keepStatesOf(name: string): string[] {
+  const states: string[] = []
+  for (const [step, every] of [
+    ['flush', 1],
+    ['truncate', 1],
+    ['write', 97],
+  ] as const) {
+    const original = SyncAccessHandle.prototype[step] as (...args: unknown[]) => never
+    let calls = 0
+    vi.spyOn(SyncAccessHandle.prototype, step).mockImplementation(function (
+      this: SyncAccessHandle,
+      ...args: unknown[]
+    ) {
+      if (++calls % every === 0) {
+        states.push(`${name}-${states.length}`)
+        cpSync(join(privateFolder, `.${name}`), join(privateFolder, `.${states.at(-1)}`), { recursive: true })
+      }
+      return original.apply(this, args)
+    })
+  }
+  return states
+}
+
+test('killed at any step of a restore and its backup, the phone has the old or the new books', {
+  timeout: 120_000,
+}, async () => {
+  const { env, unpaid } = await aPaymentAfterABackup('killed')
+  const states = keepStatesOf('killed')
+  await restoreBackup(env, unpaid)
+  vi.restoreAllMocks()
+
+  const seen: string[] = []
+  for (const name of states) {
+    const { currentEnv, storage } = await aRunningPhone({ name })
+    const after = await currentEnv()
+    expect(validateBackupFile(after.db.connection), name).toMatchObject({ ok: true, documentCount: 1 })
+    const backups = listBackupFiles(after)
+    for (const file of backups) await inspectBackup(after, file.name)
+    seen.push(`${paymentsOf(after)} paid, ${backups.length} backups`)
+    await storage.close()
+  }
+  const changes = seen.filter((state, i) => state !== seen[i - 1])
+  expect(changes).toEqual(['1 paid, 1 backups', '1 paid, 2 backups', '0 paid, 2 backups'])
+})
+
+test('sharing and restoring need the right or the PIN of somebody who has it; making a backup does not', async () => {
+  const { env, as, ask } = await aGroup()
+  const admin = as('ADMIN').user
+  for (const session of [undefined, admin]) {
+    env.session = session
+    const name = await ask('backup', 'make')
+    for (const entry of ['file', 'inspect', 'restore'] as const) {
+      await expect(ask('backup', entry, name)).rejects.toMatchObject({ code: 'FORBIDDEN' })
+      await expect(ask('backup', entry, name, { username: 'admin', pin: PIN })).rejects.toThrow(
+        'tidak memiliki hak',
+      )
+    }
+    expect((await ask('backup', 'file', name, { username: 'Sari', pin: PIN })).size).toBeGreaterThan(0)
+    expect(env.session).toBe(session)
+  }
+  const guess = (pin: string) =>
+    ask('backup', 'file', listBackupFiles(env)[0].name, { username: 'sari', pin })
+  for (const pin of ['1', '2', '3', '4', '5']) await expect(guess(pin)).rejects.toThrow('PIN salah')
+  await expect(guess(PIN)).rejects.toMatchObject({ code: 'LOGIN_LOCKED' })
+})
+
+test('anybody may restore on a phone that holds no group', async () => {
+  const { env } = await aPaymentAfterABackup()
+  const file = new Blob([readBackupFile(env, backupDatabase(env)) as BlobPart])
+  const { currentEnv } = await aRunningPhone()
+  await backup.restore.service((await currentEnv()) as never, file)
+  expect(paymentsOf(await currentEnv())).toBe(1)
+})

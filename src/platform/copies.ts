@@ -1,0 +1,116 @@
+import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
+import { newStorageError, type SqliteConnection } from './sqlite'
+
+/*
+ * The storage can't rename a file. So a copy is written under a path that nobody knows, and gets its name by one
+ * row of a catalogue when it is whole. What was cut off has no row, and is swept away at the next start.
+ */
+
+export interface StoredCopy {
+  name: string
+  size: number
+}
+
+/** Copies of databases, which are never written again. Each is whole, or not there. */
+export interface CopyStore {
+  /**
+   * Copies an open database, in place of an older copy of that name. `finish` may change the copy, or refuse it by
+   * throwing. A copy that would leave no room for the daily work fails as on a full device.
+   */
+  put(name: string, source: SqliteConnection, finish?: (copy: SqliteConnection) => void): void
+  /** The copy as a file for other programs. Needs no room. */
+  get(name: string): Uint8Array | undefined
+  /** The copies whose name begins so, by name. */
+  list(prefix?: string): StoredCopy[]
+  delete(name: string): void
+}
+
+export const COPIES_FOLDER = '/.copies/'
+/** What stays free after a copy: the books' write-ahead log at its longest and some photos, and their journals. */
+const SPARE_BYTES = 8 * 2 ** 20
+const SPARE_FILES = 6
+
+interface Entry extends StoredCopy {
+  path: string
+}
+
+export function createCopyStore(
+  catalogue: SqliteConnection,
+  pool: SAHPoolUtil,
+  openPath: (path: string) => SqliteConnection,
+): CopyStore {
+  catalogue.exec(
+    'CREATE TABLE IF NOT EXISTS copies (name TEXT PRIMARY KEY, path TEXT NOT NULL, size INTEGER NOT NULL)',
+  )
+  const selectAll = catalogue.prepare('SELECT name, path, size FROM copies ORDER BY name')
+  const upsert = catalogue.prepare('INSERT OR REPLACE INTO copies (name, path, size) VALUES (?, ?, ?)')
+  const remove = catalogue.prepare('DELETE FROM copies WHERE name = ?')
+
+  function entries(): Entry[] {
+    const paths = pool.getFileNames()
+    return (selectAll.all([]) as unknown as Entry[]).filter(({ path }) => paths.includes(path))
+  }
+
+  const pathOf = (name: string) => entries().find(entry => entry.name === name)?.path
+
+  function sweep(): void {
+    const named = entries().map(({ path }) => path)
+    for (const path of pool.getFileNames())
+      if (path.startsWith(COPIES_FOLDER) && !named.includes(path)) pool.unlink(path)
+  }
+
+  /** Answers the copy's size. */
+  function write(path: string, source: SqliteConnection, finish?: (copy: SqliteConnection) => void): number {
+    // The source's file alone lacks the newest commits, which are still in the write-ahead log.
+    source.exec(`VACUUM INTO '${path}'`)
+    const copy = openPath(path)
+    try {
+      finish?.(copy)
+      const pragma = (name: string) => Number(copy.prepare(`PRAGMA ${name}`).all([])[0][name])
+      return pragma('page_count') * pragma('page_size')
+    } finally {
+      copy.close()
+    }
+  }
+
+  /** Browsers don't tell truly how much room is left: only writing does. */
+  function requireSpareRoom(): void {
+    if (pool.getCapacity() - pool.getFileCount() < SPARE_FILES) throw newStorageError('no files to spare')
+    const probe = openPath(newPath())
+    try {
+      const wholePages = 'PRAGMA page_size = 65536; PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF'
+      probe.exec(`${wholePages}; CREATE TABLE spare AS SELECT zeroblob(${SPARE_BYTES})`)
+    } finally {
+      probe.close()
+    }
+  }
+
+  sweep()
+  return {
+    put(name, source, finish) {
+      try {
+        const path = newPath()
+        const size = write(path, source, finish)
+        requireSpareRoom()
+        upsert.run([name, path, size])
+      } finally {
+        sweep()
+      }
+    },
+    get(name) {
+      const path = pathOf(name)
+      return path ? pool.exportFile(path) : undefined
+    },
+    list: (prefix = '') =>
+      entries()
+        .filter(({ name }) => name.startsWith(prefix))
+        .map(({ name, size }) => ({ name, size })),
+    delete(name) {
+      const path = pathOf(name)
+      if (path) pool.unlink(path) // first: on a full device the catalogue needs the room
+      remove.run([name])
+    },
+  }
+}
+
+const newPath = () => COPIES_FOLDER + crypto.randomUUID()
