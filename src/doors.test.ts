@@ -7,6 +7,7 @@ import { MAIN_DATABASE } from './shell/start-up'
 import { aGroup, aPhone, moveClock } from './testing/group'
 import { access } from './testing/rights/access'
 import { type Asker, everybody, type Right, type Rights } from './testing/rights/askers'
+import { backup } from './testing/rights/backup'
 import { bills } from './testing/rights/bills'
 import { cash } from './testing/rights/cash'
 import { cashbook } from './testing/rights/cashbook'
@@ -22,6 +23,7 @@ import { shell } from './testing/rights/shell'
 /** Who may ask what. The compiler demands a line for every door and for every entry. */
 const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   access,
+  backup,
   bills,
   cash,
   cashbook,

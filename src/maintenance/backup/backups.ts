@@ -5,7 +5,7 @@ import { hasBusinessProfile } from '../../group/business-profile'
 import type { StoredCopy } from '../../platform/copies'
 import type { SqliteConnection } from '../../platform/sqlite'
 import { formatIsoDate, padTwo } from '../../shared/dates'
-import { AppError, newNotFoundError } from '../../shared/errors'
+import { AppError } from '../../shared/errors'
 import { validateBackupFile } from './check'
 
 /** Books, and where they lie. */
@@ -33,7 +33,7 @@ export function listBackupFiles(books: Books): StoredCopy[] {
 
 export function readBackupFile(books: Books, name: string): Uint8Array {
   const bytes = books.storage.copies.get(backupDirectory(books) + name)
-  if (!bytes) throw newNotFoundError('File backup')
+  if (!bytes) throw new AppError('BACKUP_GONE', 'File backup ini sudah tidak ada di HP')
   return bytes
 }
 
