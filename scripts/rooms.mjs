@@ -14,6 +14,7 @@ export const rooms = [
   'maintenance',
   'cash',
   'sales',
+  'catalog',
   'billing',
   'sync',
   'dues/ledger',

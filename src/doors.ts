@@ -2,6 +2,7 @@ import { access } from './access/door'
 import { ownerAccount } from './access/owner-account/door'
 import { cash } from './cash/door'
 import { documents } from './documents/door'
+import { imports } from './documents/imports/door'
 import { bills } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
 import { home } from './dues/home/door'
@@ -17,6 +18,7 @@ export const doors = {
   bills,
   cash,
   documents,
+  imports,
   setup,
   access,
   ownerAccount,

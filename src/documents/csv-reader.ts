@@ -2,10 +2,22 @@ import { noColumns, type TabularRow } from './tabular-row'
 
 const delimiters = [',', ';', '\t']
 
-/** What occurs most often in the first line; the comma when it is even. */
+/**
+ * That of the first line which shares it with the next: a title above the table has none, or a comma of its own.
+ * Failing that, the first line's.
+ */
 function detectCsvDelimiter(text: string): string {
-  const firstLine = text.split('\n', 1)[0]
-  const counts = delimiters.map(delimiter => firstLine.split(delimiter).length)
+  const lines = text.split('\n', 30).filter(line => line.trim() !== '')
+  const header = lines.find((line, index) => {
+    const delimiter = commonestDelimiter(line)
+    return line.includes(delimiter) && (lines[index + 1] ?? line).includes(delimiter)
+  })
+  return commonestDelimiter(header ?? lines[0] ?? '')
+}
+
+/** The comma when it is even. */
+function commonestDelimiter(line: string): string {
+  const counts = delimiters.map(delimiter => line.split(delimiter).length)
   return delimiters[counts.indexOf(Math.max(...counts))]
 }
 

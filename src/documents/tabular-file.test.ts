@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { documents } from './door'
 import { excelSerialToDate, isDateFormatCode } from './spreadsheet-values'
 import { readTabularFile } from './tabular-file'
 import { buildMultiSheetXlsx, buildSingleSheetXlsx } from './xlsx-writer'
@@ -110,12 +109,12 @@ test('tells number formats of days from others', () => {
   expect(['hh:mm', '#,##0 "hari dibayar"', '[Red]0', '0\\d'].filter(isDateFormatCode)).toEqual([])
 })
 
-test('a long list is read through the door and tells how far it has come', async () => {
+test('a long list tells how far its reading has come', () => {
   const rows = Array.from({ length: 5001 }, (_, row) => [`Warga ${row}`, row])
-  const file = new Blob([buildSingleSheetXlsx('Data', rows)])
+  const file = buildSingleSheetXlsx('Data', rows)
   const reports: number[] = []
   const context = { progress: (done: number, total: number) => reports.push(done / total) }
-  const table = await documents.readTable.service(context as never, file, 'Daftar.xlsx')
+  const table = readTabularFile(context, file, 'Daftar.xlsx')
   expect(table.rows.at(-1)).toMatchObject({ rowNumber: 5001, cells: ['Warga 5000', '5000'] })
   expect(reports.length).toBeGreaterThan(10)
   expect(reports).toEqual([...reports].sort((a, b) => a - b))
@@ -154,6 +153,15 @@ test.each<[string, string, (string | number)[][]]>([
   ['more semicolons than commas', '\uFEFFa;b,c;d', [[1, 'a', 'b,c', 'd']]],
   ['as many semicolons as commas', 'a,b;c\n,\n', [[1, 'a', 'b;c']]],
   ['tabs', 'a\tb,c\t\n', [[1, 'a', 'b,c', '']]],
+  [
+    'a title above the table',
+    'Stok, Mei\n\na;b\nc;2,5',
+    [
+      [1, 'Stok, Mei'],
+      [3, 'a', 'b'],
+      [4, 'c', '2,5'],
+    ],
+  ],
   ['blank lines on top', '\n ,\n Nama ,HP', [[3, ' Nama ', 'HP']]],
 ])('reads text with %s', (_, text, rows) => {
   expect(rowsOf(text)).toEqual(rows)

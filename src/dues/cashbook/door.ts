@@ -1,6 +1,8 @@
 import { read, write } from '../../app/door'
+import { takingFile, xlsxFile } from '../../documents/named-file'
 import { loadCashTab } from './answers/cash-tab'
 import { loadExpenseDetail, loadMoneyForm } from './answers/money-forms'
+import { loadOldBookPage, previewOldBook } from './answers/old-book'
 import { cashInHand, handOverCash } from './collectors/collector-cash'
 import { loadCollectorBlocks, setCollectorBlocks } from './collectors/collectors'
 import { loadCollectRound } from './collectors/houses-to-collect'
@@ -13,6 +15,8 @@ import {
   saveFund,
   transferBetweenCashAccounts,
 } from './funds-and-accounts'
+import { importOldCashBook } from './old-book/import-old-book'
+import { buildOldBookTemplate } from './old-book/old-book-rows'
 import { loadOpeningBalances, saveOpeningBalances } from './opening-balances'
 import { recordOtherIncome } from './other-income'
 
@@ -36,6 +40,11 @@ export const cashbook = {
   saveAccount: write(saveCashAccount),
   openingBalances: read(loadOpeningBalances),
   saveOpeningBalances: write(saveOpeningBalances),
+
+  oldBook: read(loadOldBookPage),
+  oldBookTemplate: read(() => xlsxFile('templat-buku-kas', buildOldBookTemplate())),
+  previewOldBook: read(takingFile(previewOldBook)),
+  importOldBook: write(takingFile(importOldCashBook)),
 
   collectRound: read(loadCollectRound),
   ownCash: read(context => ({ holder: context.user.name, cash: cashInHand(context) })),

@@ -65,13 +65,6 @@ function nextOpeningLinkId(db: AppDatabase, fundId: string): string {
 
 const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)
 
-/** Why the group's old cash book can't be imported any more; nothing while it can. */
-export function oldBookImportBlock(db: AppDatabase): string | undefined {
-  if (hasPublishedClosing(db)) return 'Buku kas sudah pernah ditutup. Riwayat lama tidak bisa diimpor lagi.'
-  const imported = queryOne(db, "SELECT 1 FROM account_transactions WHERE ref_type = 'vivov_import'")
-  return imported && 'Riwayat buku kas sudah pernah diimpor.'
-}
-
 export const hasPublishedClosing = (db: AppDatabase): boolean =>
   queryOne(
     db,

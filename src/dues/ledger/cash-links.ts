@@ -26,6 +26,8 @@ type NewCashLink = FundPortion & {
   boxCountId?: string
   /** The present month when left out. */
   period?: string
+  /** Now when left out. */
+  at?: string
 }
 
 export function insertCashLink({ db, user }: ServiceContext, link: NewCashLink): void {
@@ -41,7 +43,7 @@ export function insertCashLink({ db, user }: ServiceContext, link: NewCashLink):
     period: link.period ?? todayKeyInZone(db).slice(0, 7),
     user_id: user.id,
     device_code: activeDeviceCode(db),
-    at: now,
+    at: link.at ?? now,
     created_at: now,
     updated_at: now,
   })

@@ -1,13 +1,17 @@
 import { read, write } from '../../app/door'
+import { takingFile, xlsxFile } from '../../documents/named-file'
 import { loadClassList, loadFeeList } from './answers/fee-list'
 import { listLongUnpaidMembers } from './answers/long-unpaid'
 import { loadBillHouse, loadMemberDetail } from './answers/member-detail'
 import { loadMemberForm } from './answers/member-form'
+import { previewMemberImport } from './answers/member-import-preview'
 import { loadMembersTab } from './answers/members-tab'
 import { saveMemberClass } from './classes'
 import { addSecondContact, changeMainContact } from './contacts'
 import { applyFeeChangeToMembers, saveFeeCatalogEntry } from './fees'
 import { addHousesInBatch, previewHouses } from './house-batch'
+import { importMembers } from './import/member-import'
+import { buildMemberImportTemplate } from './import/member-sheet'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
 import { readPastedList, saveMembersFromPaste } from './paste-members'
@@ -31,6 +35,10 @@ export const members = {
   addHouses: write(addHousesInBatch),
   readPasted: read(readPastedList),
   addPasted: write(saveMembersFromPaste),
+  importTemplate: read(() => xlsxFile('templat-impor-warga', buildMemberImportTemplate())),
+  /** An action: it makes sure of the default classes, which the file may name. */
+  previewImport: write(takingFile(previewMemberImport)),
+  importFile: write(takingFile(importMembers)),
 
   addSecondContact: write(addSecondContact),
   changeMainContact: write(changeMainContact),

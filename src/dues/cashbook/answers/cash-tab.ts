@@ -17,7 +17,8 @@ import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { listExpensesAwaitingApproval } from '../expense-records'
-import { hasPublishedClosing, oldBookImportBlock } from '../opening-balances'
+import { oldBookImportBlock } from '../old-book/import-old-book'
+import { hasPublishedClosing } from '../opening-balances'
 
 /** All that the tab "Kas" shows for a month, by default the present one; nothing for whoever may not see money. */
 export function loadCashTab(context: ServiceContext, chosenMonth?: string) {

@@ -1,0 +1,111 @@
+import { insertAccountTransaction, requireActiveCashAccount } from '../../../cash/accounts'
+import { insertAuditLog } from '../../../core/audit-log'
+import { type AppDatabase, inTransaction, queryAll, queryOne, reviseRow } from '../../../core/database'
+import { actIds, stableIdFromKey } from '../../../core/ids'
+import type { ServiceContext } from '../../../core/service-context'
+import type { ImportTable } from '../../../documents/tabular-file'
+import { groupZoneNoonTimestamp } from '../../../group/days'
+import { requireVivovManage } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { newInvalidError } from '../../../shared/errors'
+import { insertCashLink } from '../../ledger/cash-links'
+import { hasPublishedClosing } from '../opening-balances'
+import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
+import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
+
+/*
+ * The ids of what an import writes follow from the file: when two phones take it before they meet, it counts once.
+ */
+
+/** Why the group's old cash book can't be imported any more; nothing while it can. */
+export function oldBookImportBlock(db: AppDatabase): string | undefined {
+  if (hasPublishedClosing(db)) return 'Buku kas sudah pernah ditutup. Riwayat lama tidak bisa diimpor lagi.'
+  if (hasImportedMovements(db) || hasImportedOpenings(db)) return 'Riwayat buku kas sudah pernah diimpor.'
+  return undefined
+}
+
+const hasImportedMovements = (db: AppDatabase): boolean =>
+  queryOne(db, "SELECT 1 FROM account_transactions WHERE ref_type = 'vivov_import' LIMIT 1") !== undefined
+
+/** A file may hold nothing else. */
+const hasImportedOpenings = (db: AppDatabase): boolean =>
+  queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds').some(({ id }) =>
+    queryOne(db, 'SELECT 1 FROM vivov_cash_links WHERE id = ?', [importedOpeningId(id)]),
+  )
+
+const importedOpeningId = (fundId: string): string => stableIdFromKey(`vivov-import-opening|${fundId}`)
+
+/** Once, and all of it or nothing; answers how many dated rows it wrote. */
+export function importOldCashBook(context: ServiceContext, file: ImportTable, accountId: string): number {
+  requireVivovManage(context)
+  const { db, user } = context
+  return inTransaction(db, () => {
+    const block = oldBookImportBlock(db)
+    if (block) throw newInvalidError(block)
+    const plan = planOldBookImport(context, file)
+    requireSavable(plan)
+    const { opening_balance } = requireActiveCashAccount(db, accountId)
+    const { movements, months } = plan
+    const opening = openingTotal(plan)
+    const firstDay = onDay(db, movements[0]?.date ?? todayKeyInZone(db))
+    for (const { fundId, amount } of plan.openings)
+      insertCashLink(context, {
+        id: importedOpeningId(fundId),
+        fundId,
+        amount,
+        feeCode: 'SALDO_AWAL',
+        ...firstDay,
+      })
+    if (opening !== 0)
+      reviseRow(db, 'cash_accounts', accountId, { opening_balance: opening_balance + opening })
+    for (const [index, row] of movements.entries()) {
+      context.progress(index, movements.length)
+      insertOldMovement(context, row, accountId)
+    }
+    insertAuditLog(db, user.id, 'VIVOV_CASH_IMPORT', 'vivov_cash_links', {
+      after: {
+        entries: movements.length,
+        opening,
+        account: accountId,
+        months: JSON.stringify(months.map(({ month }) => month)),
+      },
+    })
+    return movements.length
+  })
+}
+
+function requireSavable({ missingColumns, rows }: OldBookPlan): void {
+  if (missingColumns.length > 0)
+    throw newInvalidError(`Kolom ${missingColumns.join(', ')} wajib ada di baris judul`)
+  if (rows.length === 0) throw newInvalidError('File tidak berisi baris data')
+  const wrong = rows.find(({ problems }) => problems.length > 0)
+  if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${oldBookProblemMessages[wrong.problems[0]]}`)
+}
+
+const onDay = (db: AppDatabase, day: string) => ({
+  period: day.slice(0, 7),
+  at: groupZoneNoonTimestamp(db, day),
+})
+
+function insertOldMovement(context: ServiceContext, row: OldBookRow, accountId: string): void {
+  const { db, user } = context
+  const { rowNumber, date, description, fundId } = row
+  const amount = row.moneyIn - row.moneyOut
+  const ids = actIds(['vivov-import', fundId, rowNumber, date, amount, description].join('|'))
+  const linkId = ids('vivov_cash_links')
+  const { period, at } = onDay(db, date)
+  insertCashLink(context, { id: linkId, fundId, amount, feeCode: 'IMPOR', period, at })
+  const direction = amount > 0 ? 'IN' : 'OUT'
+  insertAccountTransaction(db, {
+    id: ids('account_transactions'),
+    account_id: accountId,
+    at,
+    direction,
+    amount: Math.abs(amount),
+    category: `OTHER_${direction}`,
+    ref_type: 'vivov_import',
+    ref_id: linkId,
+    note: description,
+    user_id: user.id,
+  })
+}

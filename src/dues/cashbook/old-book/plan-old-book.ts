@@ -1,0 +1,89 @@
+import { type AppDatabase, queryOne } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { headerRowNotes, readByTitles } from '../../../documents/imports/titles'
+import type { ImportTable } from '../../../documents/tabular-file'
+import { localDateOf } from '../../../group/days'
+import { requireVivovManage } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { addDaysToKey } from '../../../shared/dates'
+import { newInvalidError } from '../../../shared/errors'
+import { compareByCodeUnits } from '../../../shared/text'
+import { type DuesFund, listActiveFunds } from '../../ledger/funds'
+import { type OldBookRow, oldBookColumns, parseOldBookRow } from './old-book-rows'
+
+export interface OldBookPlan {
+  /** Without one of them no row is read. */
+  missingColumns: string[]
+  notes: string[]
+  rows: OldBookRow[]
+  /** These three come from the rows without problems. */
+  openings: { fundId: string; name: string; amount: number }[]
+  /** By day, then as they stand in the file. */
+  movements: OldBookRow[]
+  months: OldBookMonth[]
+}
+
+export interface OldBookMonth {
+  month: string
+  moneyIn: number
+  moneyOut: number
+  /** Of all funds at the month's end: the officer compares it with the paper. */
+  balance: number
+}
+
+/** What the history in a file would add to the cash book. Writes nothing. */
+export function planOldBookImport(context: ServiceContext, file: ImportTable): OldBookPlan {
+  requireVivovManage(context)
+  const { db } = context
+  const funds = listActiveFunds(db)
+  if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
+  const { table, columnIndex } = readByTitles(file, oldBookColumns, index => missingIn(index).length === 0)
+  const missingColumns = missingIn(columnIndex)
+  const facts = { funds, today: todayKeyInZone(db), startDate: bookStartDate(db) }
+  const rows =
+    missingColumns.length > 0 ? [] : table.rows.map(row => parseOldBookRow(facts, { row, columnIndex }))
+  const sound = rows.filter(({ problems }) => problems.length === 0)
+  const openings = openingsOf(funds, sound)
+  const movements = sound.filter(row => !row.isOpening).sort((a, b) => compareByCodeUnits(a.date, b.date))
+  const months = monthsOf(movements, openingTotal({ openings }))
+  return { missingColumns, notes: headerRowNotes(table), rows, openings, movements, months }
+}
+
+export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
+  openings.reduce((sum, { amount }) => sum + amount, 0)
+
+const missingIn = (columnIndex: ReadonlyMap<string, number>): string[] =>
+  oldBookColumns.filter(({ key, optional }) => !optional && !columnIndex.has(key)).map(({ key }) => key)
+
+/** The day of the first money that the program itself recorded: from then on the old book would count it twice. */
+function bookStartDate(db: AppDatabase): string {
+  const { at } = queryOne<{ at: string | null }>(
+    db,
+    "SELECT min(at) AS at FROM account_transactions WHERE ref_type IS NOT 'vivov_import' AND category <> 'TRANSFER'",
+  )!
+  return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
+}
+
+const openingsOf = (funds: readonly DuesFund[], rows: readonly OldBookRow[]): OldBookPlan['openings'] =>
+  funds
+    .map(({ id, name }) => ({
+      fundId: id,
+      name,
+      amount: rows.reduce((sum, row) => (row.isOpening && row.fundId === id ? sum + row.moneyIn : sum), 0),
+    }))
+    .filter(({ amount }) => amount > 0)
+
+function monthsOf(movements: readonly OldBookRow[], opening: number): OldBookMonth[] {
+  const months: OldBookMonth[] = []
+  for (const { date, moneyIn, moneyOut } of movements) {
+    const month = date.slice(0, 7)
+    const last = months.at(-1)
+    if (last?.month !== month)
+      months.push({ month, moneyIn: 0, moneyOut: 0, balance: last?.balance ?? opening })
+    const sums = months.at(-1)!
+    sums.moneyIn += moneyIn
+    sums.moneyOut += moneyOut
+    sums.balance += moneyIn - moneyOut
+  }
+  return months
+}

@@ -1,0 +1,165 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { openDuesAutoShift } from '../../../cash/auto-shifts'
+import { execute, queryAll } from '../../../core/database'
+import { namedFile } from '../../../documents/named-file'
+import { aCsvFile, aTable } from '../../../testing/files'
+import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { issueReadyBills } from '../../bills/issue-bills'
+import { saveOpeningBalances } from '../../cashbook/opening-balances'
+import { computeVivovBalances } from '../../ledger/balances'
+import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
+import { listMemberClasses } from '../classes'
+import { saveFeeCatalogEntry } from '../fees'
+import { importMembers, planMemberImport } from './member-import'
+
+async function inOctober(options?: Parameters<typeof aGroup>[0]) {
+  const group = await aGroup(options)
+  moveClock('2026-10-15')
+  return group
+}
+
+const storedMembers = ({ db }: TestGroup) =>
+  queryAll(
+    db,
+    `SELECT m.code, c.name, c.phone, m.occupancy, substr(s.start_on, 1, 7) AS start,
+       (SELECT sum(amount) FROM customer_credits WHERE customer_id = c.id) AS credit,
+       (SELECT status || ' ' || subtotal_idr FROM bill_invoices WHERE schedule_id = s.id AND period = 'O:awal') AS arrears
+     FROM vivov_members m JOIN customers c ON c.id = m.customer_id JOIN bill_schedules s ON s.id = m.schedule_id
+     ORDER BY m.rowid`,
+  ).map(row => Object.values(row))
+
+const saved = (name: string) =>
+  namedFile(name, readFileSync(new URL(`fixtures/${name}`, import.meta.url)), '')
+
+// The saved ones have a title on top, dates, formulas, and phone numbers that lost their 0.
+test.each(['the template', 'warga.xlsx', 'warga.csv'])(
+  'three houses with their past, from %s',
+  async name => {
+    const group = await inOctober()
+    const file = name === 'the template' ? await group.ask('members', 'importTemplate') : saved(name)
+    const preview = await group.ask('members', 'previewImport', file)
+    expect(preview.rows.map(({ notes }) => notes)).toEqual([
+      ['Ditagih mulai November 2026'],
+      ['Lunas sampai Desember 2026, ditagih mulai Januari 2027', 'Saldo titipan Rp15.000'],
+      ['Tunggakan awal Rp85.000', 'Nama diisi nanti', 'Ditagih mulai November 2026'],
+    ])
+    expect(storedMembers(group)).toEqual([])
+
+    await group.ask('members', 'importFile', file)
+    const houses = [
+      ['C-12', 'Budi Santoso', '081234567890', 'DIHUNI', '2026-11', null, null],
+      ['C-14', 'Siti Aminah', '085712345678', 'DIHUNI', '2027-01', 15_000, null],
+      ['C-5', 'Warga C-5', null, 'KOSONG', '2026-11', null, 'ISSUED 85000'],
+    ]
+    expect(storedMembers(group)).toEqual(houses)
+
+    expect(await group.ask('members', 'previewImport', file)).toMatchObject({ canSave: true, newRows: 0 })
+    await group.ask('members', 'importFile', file)
+    expect(storedMembers(group)).toEqual(houses)
+  },
+)
+
+test('an imported deposit is set apart in the cash book, and comes back when it pays a bill', async () => {
+  const { db, context } = await inOctober()
+  const prices = Object.fromEntries(listMemberClasses(db).map(({ id }) => [id, 50_000]))
+  saveFeeCatalogEntry(context, { label: 'Kas', mandatory: true, everyMonths: 1, prices })
+  saveOpeningBalances(
+    context,
+    { [listBookCashAccounts(db)[0].id]: 100_000 },
+    { [generalFundId(db)!]: 100_000 },
+  )
+  const balances = () => {
+    const { total, funds } = computeVivovBalances(db)
+    return [
+      total,
+      ...funds.filter(({ balance }) => balance !== 0).map(({ name, balance }) => `${name} ${balance}`),
+    ]
+  }
+  importMembers(context, aTable('kode;titipan', 'C-14;15.000'))
+  expect(balances()).toEqual([100_000, 'Kas umum 85000', 'Titipan warga 15000'])
+
+  moveClock('2026-11-10')
+  openDuesAutoShift(context)
+  expect(issueReadyBills(context, generateDueDuesInvoices(context))).toHaveLength(1)
+  expect(balances()).toEqual([100_000, 'Kas umum 100000'])
+})
+
+test.each<[string, string, string[], string[]?]>([
+  ['nama', 'Budi', [], []],
+  ['hp', '8.1E+10', [expect.stringContaining('nomor HP rusak oleh Excel')]],
+  ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
+  ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
+  ['catatan', 'NIK 3201 0101 0101 0001', [expect.stringContaining('16 angka seperti NIK')]],
+  ['mulai', 'Nov 2026', ['Mulai ditagih "Nov 2026" tidak terbaca. Tulis bulan seperti 11/2026.']],
+  ['lunas', '13/2026', ['Lunas sampai "13/2026" tidak terbaca. Tulis bulan seperti 09/2026.']],
+  ['lunas', '10/2028', []],
+  ['lunas', '11/2028', ['Lunas sampai terlalu jauh. Paling lama 24 bulan ke depan.']],
+  ['tunggakan', '1,500', ['Tunggakan awal "1,500" tidak terbaca. Tulis angka seperti 170000.']],
+  [
+    'nama;lunas',
+    'Budi;Juli 2026',
+    [],
+    ['Belum bayar sejak Agustus 2026. Isi tunggakan_awal bila ingin ditagih.', 'Ditagih mulai November 2026'],
+  ],
+  [
+    'nama;mulai;lunas',
+    'Budi;09/2026;10/2026',
+    [],
+    ['Lunas sampai Oktober 2026, ditagih mulai November 2026'],
+  ],
+])('a house with %s "%s"', async (titles, cells, problems, notes = expect.anything()) => {
+  const { context } = await inOctober()
+  const [row] = planMemberImport(context, aTable(`kode;${titles}`, `C-1;${cells}`)).rows
+  expect(row).toMatchObject({ problems, notes })
+})
+
+test('a house is known by its code however it is written, and one wrong row keeps all out', async () => {
+  const group = await inOctober()
+  const table = aTable('Blok;No.;Kode rumah;RT', 'C;012;;5', 'D;1;c 12;5', ';;;5', 'C;dua belas;;5')
+  const { rows, notes } = planMemberImport(group.context, table)
+  expect(notes).toEqual(['Kolom "RT" tidak dikenal, dilewati'])
+  expect(rows.map(({ problems }) => problems)).toEqual([
+    [],
+    ['C-12 muncul dua kali di file'],
+    ['Nomor rumah kosong'],
+    ['Nomor rumah "C-dua belas" tidak dikenali. Tulis seperti C-12.'],
+  ])
+  expect(() => importMembers(group.context, table)).toThrow('Baris 3: C-12 muncul dua kali di file')
+  expect(storedMembers(group)).toEqual([])
+})
+
+test('a refusal while saving takes back the houses before it', async () => {
+  const group = await inOctober()
+  execute(
+    group.db,
+    "CREATE TRIGGER no BEFORE INSERT ON customer_credits BEGIN SELECT raise(ABORT, 'no'); END",
+  )
+  expect(() => importMembers(group.context, aTable('kode;titipan', 'C-1;', 'C-2;5000'))).toThrow()
+  expect(storedMembers(group)).toEqual([])
+})
+
+test('persons get the next free codes, and need a name', async () => {
+  const group = await inOctober({ kind: 'KOMUNITAS' })
+  await group.ask('members', 'importFile', aCsvFile('nama', 'Ani'))
+  await group.ask('members', 'importFile', aCsvFile('kode;nama;status', 'C-9;Budi;?', 'C-9;Cici;?'))
+  expect(storedMembers(group).map(([code, name]) => `${code} ${name}`)).toEqual([
+    'A-001 Ani',
+    'A-002 Budi',
+    'A-003 Cici',
+  ])
+  expect(() => importMembers(group.context, aTable('nama;hp', ';0812345678'))).toThrow(
+    'Baris 2: Nama anggota kosong',
+  )
+})
+
+test('what is no list of members is refused', async () => {
+  const group = await inOctober()
+  const { context } = group
+  expect(() => planMemberImport(context, aTable('nama', 'Ani'))).toThrow(
+    'Kolom "nomor" (atau "kode") wajib ada di baris judul',
+  )
+  expect(() => importMembers(context, aTable('kode'))).toThrow('File tidak berisi baris data')
+  expect(() => importMembers(group.as('PETUGAS'), aTable('kode', 'C-1'))).toThrow('tidak memiliki akses')
+})

@@ -1,0 +1,139 @@
+import { issueBillInvoice } from '../../../billing/issue-invoices'
+import { buildScheduleInvoice } from '../../../billing/schedules/special-invoices'
+import { type AppDatabase, inTransaction, queryOne } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import type { ServiceContext } from '../../../core/service-context'
+import { postCustomerCreditEntry } from '../../../customers/credit'
+import { newFileError } from '../../../documents/file-error'
+import { headerRowNotes, readByTitles } from '../../../documents/imports/titles'
+import type { ImportTable } from '../../../documents/tabular-file'
+import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
+import { requireVivovManage } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { formatBillPeriod } from '../../../shared/bill-periods'
+import { newInvalidError } from '../../../shared/errors'
+import { linkTexts } from '../../../shared/labels/community'
+import { periodLabel } from '../../../shared/periods'
+import { insertFundMove } from '../../ledger/fund-moves'
+import { generalFundId, TITIPAN } from '../../ledger/funds'
+import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
+import { existingMemberCodes, nextPersonCodes } from '../member-codes'
+import { defaultFirstBilledMonth } from '../members'
+import { saveVivovMember } from '../save-member'
+import { type MemberImportRow, parseMemberImportRow } from './member-rows'
+import { memberImportColumns } from './member-sheet'
+
+export interface MemberImportPlan {
+  rows: MemberImportRow[]
+  /** About the file as a whole. */
+  notes: string[]
+}
+
+const registeredNote = 'Sudah terdaftar, dilewati'
+
+export const newMemberRows = ({ rows }: MemberImportPlan): MemberImportRow[] =>
+  rows.filter(({ notes }) => !notes.includes(registeredNote))
+
+/** What each row of a file would become. Writes nothing but the default classes, which rows may name. */
+export function planMemberImport(context: ServiceContext, file: ImportTable): MemberImportPlan {
+  requireVivovManage(context)
+  const { db } = context
+  seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
+  const areHouses = currentMemberKind(db) === 'RUMAH'
+  const { table, columnIndex, unusedTitles } = matchMemberImportColumns(file, areHouses)
+  const classes = listMemberClasses(db, { activeOnly: true })
+  const facts = {
+    areHouses,
+    classIdsByName: new Map(classes.map(({ id, name }) => [name.toLowerCase(), id])),
+    defaultStart: defaultFirstBilledMonth(db),
+  }
+  const rows = table.rows.map((row, index) => {
+    context.progress(index, table.rows.length)
+    return parseMemberImportRow(facts, { row, columnIndex })
+  })
+  checkMemberImportRows(db, rows, areHouses)
+  const skipped = unusedTitles.map(title => `Kolom "${title}" tidak dikenal, dilewati`)
+  return { rows, notes: [...headerRowNotes(table), ...skipped] }
+}
+
+function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
+  const namesMembers = (columns: ReadonlyMap<string, number>) =>
+    areHouses ? columns.has('nomor') || columns.has('kode') : columns.has('nama')
+  const sheet = readByTitles(file, memberImportColumns, namesMembers)
+  if (!namesMembers(sheet.columnIndex))
+    throw newFileError(`Kolom ${areHouses ? '"nomor" (atau "kode")' : '"nama"'} wajib ada di baris judul`)
+  return sheet
+}
+
+function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[], areHouses: boolean): void {
+  const registered = existingMemberCodes(db)
+  const met = new Set<string>()
+  for (const { draft, problems, notes } of rows) {
+    const { code, name, firstBilledMonth } = draft
+    if (code) {
+      if (met.has(code)) problems.push(`${code} muncul dua kali di file`)
+      met.add(code)
+      if (registered.has(code)) {
+        notes.push(registeredNote)
+        continue
+      }
+    }
+    if (areHouses && !name) notes.push('Nama diisi nanti')
+    if (firstBilledMonth && !notes.some(note => note.includes('ditagih mulai')))
+      notes.push(`Ditagih mulai ${periodLabel(firstBilledMonth)}`)
+  }
+}
+
+/** All new members of a file or none; answers their ids. Houses that are registered stay as they are. */
+export function importMembers(context: ServiceContext, file: ImportTable): string[] {
+  const { db } = context
+  return inTransaction(db, () => {
+    const plan = planMemberImport({ ...context, progress: () => {} }, file)
+    if (plan.rows.length === 0) throw newInvalidError('File tidak berisi baris data')
+    const wrong = plan.rows.find(({ problems }) => problems.length > 0)
+    if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${wrong.problems[0]}`)
+    const rows = newMemberRows(plan)
+    const personCodes = nextPersonCodes(existingMemberCodes(db), rows.length)
+    return rows.map((row, index) => {
+      context.progress(index, rows.length)
+      const id = saveVivovMember(context, row.draft, personCodes[index])
+      addImportedOpenings(context, id, row)
+      return id
+    })
+  })
+}
+
+function addImportedOpenings(
+  context: ServiceContext,
+  memberId: string,
+  { arrears, deposit }: MemberImportRow,
+) {
+  if (arrears === 0 && deposit === 0) return
+  const member = queryOne<{ schedule_id: string; customer_id: string }>(
+    context.db,
+    'SELECT schedule_id, customer_id FROM vivov_members WHERE id = ?',
+    [memberId],
+  )!
+  if (arrears > 0) billOldArrears(context, member.schedule_id, arrears)
+  if (deposit > 0) keepOldDeposit(context, member.customer_id, deposit)
+}
+
+function billOldArrears(context: ServiceContext, scheduleId: string, amountIdr: number): void {
+  const invoiceId = buildScheduleInvoice(context, scheduleId, {
+    period: formatBillPeriod({ kind: 'opening', code: 'awal' }),
+    dueOn: todayKeyInZone(context.db),
+    lines: [{ kind: 'OPENING', code: 'OPENING', label: linkTexts.importOpening, amountIdr }],
+  })
+  if (invoiceId) issueBillInvoice(context, invoiceId)
+}
+
+/**
+ * The money lies in the group's opening balance, counted as the general fund's. It must be set apart, or the funds
+ * would get it a second time when it pays a bill.
+ */
+function keepOldDeposit(context: ServiceContext, customerId: string, amount: number): void {
+  const note = linkTexts.importCredit
+  postCustomerCreditEntry(context, { customerId, amount, kind: 'TOPUP', note })
+  const fromId = generalFundId(context.db)
+  if (fromId) insertFundMove(context, { fromId, toId: TITIPAN, amount, reason: note })
+}

@@ -1,0 +1,124 @@
+import { collectingCellErrors } from '../../../documents/imports/cell-error'
+import { cellIsNumeric, type FieldRow, importCellText } from '../../../documents/imports/row-readers'
+import {
+  checkImportText,
+  type ImportChoices,
+  matchImportChoice,
+  parseImportPhone,
+} from '../../../documents/imports/text-cells'
+import { nikWarning } from '../../../shared/labels/group'
+import { formatRupiah } from '../../../shared/money'
+import { looksLikeNik } from '../../../shared/nik'
+import { addMonthsToKey, nextMonthKey, periodLabel } from '../../../shared/periods'
+import { normalizePhoneNational } from '../../../shared/phones'
+import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
+import { parseHouseCode } from '../member-codes'
+import type { MemberDraft } from '../member-draft'
+
+export interface MemberImportRow {
+  rowNumber: number
+  /** One of them keeps the whole file out. */
+  problems: string[]
+  notes: string[]
+  draft: MemberDraft
+  /** What the member owed, and had paid too much, in the old records. */
+  arrears: number
+  deposit: number
+}
+
+/** What holds for all rows of a file. */
+export interface MemberImportFacts {
+  areHouses: boolean
+  classIdsByName: ReadonlyMap<string, string>
+  /** From when a member is billed whose row says nothing else. */
+  defaultStart: string
+}
+
+const houseStatusAliases: ImportChoices = {
+  DIHUNI: ['dihuni', 'ada', 'isi', 'ditempati'],
+  KOSONG: ['kosong', 'belum dihuni', 'tidak dihuni'],
+  DIKONTRAKKAN: ['dikontrakkan', 'dikontrak', 'kontrak', 'disewakan', 'sewa'],
+}
+
+const MOST_MONTHS_PAID_AHEAD = 24
+
+export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow): MemberImportRow {
+  const problems: string[] = []
+  const draft = readMemberDraft(facts, cells, problems)
+  const row = { rowNumber: cells.row.rowNumber, problems, notes: [], draft, arrears: 0, deposit: 0 }
+  parseMemberBillingCells(facts, cells, row)
+  return row
+}
+
+function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: string[]): MemberDraft {
+  const { areHouses, classIdsByName } = facts
+  const read = <Value>(key: string, parse: (text: string) => Value): Value | undefined => {
+    const text = importCellText(cells, key)
+    return text === '' ? undefined : collectingCellErrors(problems, () => parse(text))
+  }
+  const draft: MemberDraft = {}
+  if (areHouses) draft.code = readHouseCode(cells, problems)
+  draft.name = read('nama', text => checkImportText(text, 'Nama'))
+  if (!areHouses && importCellText(cells, 'nama') === '') problems.push('Nama anggota kosong')
+  draft.phone = normalizePhoneNational(read('hp', parseImportPhone))
+  if (areHouses)
+    draft.occupancy = read('status', text => matchImportChoice(text, 'Status rumah', houseStatusAliases))
+  const className = importCellText(cells, 'golongan')
+  draft.classId = classIdsByName.get(className.toLowerCase())
+  if (className && !draft.classId)
+    problems.push(`Golongan "${className}" belum ada. Tambah dulu di Golongan, atau kosongkan.`)
+  draft.note = read('catatan', text => checkImportText(text, 'Catatan', 300))
+  if (looksLikeNik(draft.note)) problems.push(nikWarning.caught)
+  draft.firstBilledMonth = read('mulai_ditagih', parseFirstBilledMonth)
+  return draft
+}
+
+function readHouseCode(cells: FieldRow, problems: string[]): string | undefined {
+  const [whole, ...parts] = ['kode', 'blok', 'nomor'].map(key => importCellText(cells, key))
+  const written = whole || parts.filter(Boolean).join('-')
+  const code = parseHouseCode(written)
+  if (written === '') problems.push('Nomor rumah kosong')
+  else if (!code) problems.push(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
+  return code
+}
+
+/** What the old records say of the member's money. Billing never begins before the months that were paid. */
+function parseMemberBillingCells({ defaultStart }: MemberImportFacts, cells: FieldRow, row: MemberImportRow) {
+  const { problems, notes, draft } = row
+  const problemsBefore = problems.length
+  const paidUntil = readPaidUntil(cells, defaultStart, problems)
+  const arrears = readAmount(cells, 'tunggakan_awal', 'Tunggakan awal', problems)
+  const deposit = readAmount(cells, 'saldo_titipan', 'Saldo titipan', problems)
+  if (problems.length > problemsBefore) return
+
+  if (paidUntil) {
+    const firstUnpaid = nextMonthKey(paidUntil)
+    const start = draft.firstBilledMonth ?? defaultStart
+    const isPaidAhead = start < firstUnpaid
+    draft.firstBilledMonth = isPaidAhead ? firstUnpaid : start
+    if (isPaidAhead)
+      notes.push(`Lunas sampai ${periodLabel(paidUntil)}, ditagih mulai ${periodLabel(firstUnpaid)}`)
+    if (firstUnpaid < start && arrears === 0)
+      notes.push(`Belum bayar sejak ${periodLabel(firstUnpaid)}. Isi tunggakan_awal bila ingin ditagih.`)
+  }
+  if (arrears > 0) notes.push(`Tunggakan awal ${formatRupiah(arrears)}`)
+  if (deposit > 0) notes.push(`Saldo titipan ${formatRupiah(deposit)}`)
+  Object.assign(row, { arrears, deposit })
+}
+
+function readPaidUntil(cells: FieldRow, defaultStart: string, problems: string[]): string | undefined {
+  const text = importCellText(cells, 'lunas_sampai')
+  if (text === '') return undefined
+  const month = parseDuesImportMonth(text, cellIsNumeric(cells, 'lunas_sampai'))
+  if (!month) problems.push(`Lunas sampai "${text}" tidak terbaca. Tulis bulan seperti 09/2026.`)
+  else if (month >= addMonthsToKey(defaultStart, MOST_MONTHS_PAID_AHEAD))
+    problems.push(`Lunas sampai terlalu jauh. Paling lama ${MOST_MONTHS_PAID_AHEAD} bulan ke depan.`)
+  return month
+}
+
+function readAmount(cells: FieldRow, key: string, label: string, problems: string[]): number {
+  const text = importCellText(cells, key)
+  const amount = parseDuesImportMoney(text)
+  if (amount === undefined) problems.push(`${label} "${text}" tidak terbaca. Tulis angka seperti 170000.`)
+  return amount ?? 0
+}
