@@ -13,6 +13,7 @@ import { cash } from './testing/rights/cash'
 import { cashbook } from './testing/rights/cashbook'
 import { documents } from './testing/rights/documents'
 import { home } from './testing/rights/home'
+import { imports } from './testing/rights/imports'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
 import { members } from './testing/rights/members'
 import { ownerAccount } from './testing/rights/owner-account'
@@ -29,6 +30,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   cashbook,
   documents,
   home,
+  imports,
   members,
   ownerAccount,
   printing,

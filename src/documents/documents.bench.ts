@@ -1,6 +1,5 @@
-import { GCProfiler, setFlagsFromString } from 'node:v8'
-import { runInNewContext } from 'node:vm'
 import { bench, describe } from 'vitest'
+import { megabytesOf } from '../testing/memory'
 import { buildExportCsv } from './csv-writer'
 import { readTabularFile } from './tabular-file'
 import { buildSingleSheetXlsx } from './xlsx-writer'
@@ -28,22 +27,3 @@ describe('5,000 rows of 12 columns', () => {
     bench(`${name}, ${megabytesOf(task).toFixed(0)} MB`, () => void task())
   }
 })
-
-/** What a run holds at its fullest moment, with what only waits to be collected. */
-function megabytesOf(task: () => unknown): number {
-  setFlagsFromString('--expose-gc')
-  runInNewContext('gc')()
-  const before = usedBytes()
-  const profiler = new GCProfiler()
-  profiler.start()
-  task()
-  const after = usedBytes()
-  const moments = profiler.stop().statistics.map(({ beforeGC }) => beforeGC.heapStatistics)
-  const peaks = moments.map(({ usedHeapSize, externalMemory }) => usedHeapSize + externalMemory)
-  return (Math.max(after, ...peaks) - before) / 1024 / 1024
-}
-
-function usedBytes(): number {
-  const { heapUsed, external } = process.memoryUsage()
-  return heapUsed + external
-}

@@ -1,4 +1,5 @@
-import type { ServiceContext } from '../core/service-context'
+import { requirePermission, type ServiceContext } from '../core/service-context'
+import type { Permission } from '../shared/labels/access'
 import { type ImportTable, readTabularFile } from './tabular-file'
 
 /** A file as it crosses the door, in either direction. */
@@ -17,11 +18,15 @@ export const xlsxFile = (baseName: string, bytes: Uint8Array<ArrayBuffer>): Name
 
 /**
  * Lets a service of tables take a picked file. The page keeps the file and sends it with each step: 5,000 read rows
- * would stall it every time that they cross the door.
+ * would stall it every time that they cross the door. Whoever lacks the right is refused before it is read.
  */
 export const takingFile =
   <Args extends unknown[], Result>(
+    right: Permission,
     service: (context: ServiceContext, table: ImportTable, ...args: Args) => Result,
   ) =>
-  async (context: ServiceContext, { name, content }: NamedFile, ...args: Args): Promise<Result> =>
-    service(context, readTabularFile(context, new Uint8Array(await content.arrayBuffer()), name), ...args)
+  async (context: ServiceContext, { name, content }: NamedFile, ...args: Args): Promise<Result> => {
+    requirePermission(context, right)
+    const table = readTabularFile(context, new Uint8Array(await content.arrayBuffer()), name)
+    return service(context, table, ...args)
+  }

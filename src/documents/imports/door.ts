@@ -14,9 +14,9 @@ export const imports = {
   migrationSteps: read(loadMigrationSteps),
   template: read(buildImportTemplate),
 
-  open: read(takingFile(openImportFile)),
-  rememberMapping: write(takingFile(rememberImportMapping)),
-  preview: read(takingFile(previewImport)),
-  wrongRows: read(takingFile(wrongRowsFile)),
-  save: write(takingFile(saveImport)),
+  open: read(takingFile('settings.manage', openImportFile)),
+  rememberMapping: write(takingFile('settings.manage', rememberImportMapping)),
+  preview: read(takingFile('settings.manage', previewImport)),
+  wrongRows: read(takingFile('settings.manage', wrongRowsFile)),
+  save: write(takingFile('settings.manage', saveImport)),
 }

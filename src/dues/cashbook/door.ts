@@ -43,8 +43,8 @@ export const cashbook = {
 
   oldBook: read(loadOldBookPage),
   oldBookTemplate: read(() => xlsxFile('templat-buku-kas', buildOldBookTemplate())),
-  previewOldBook: read(takingFile(previewOldBook)),
-  importOldBook: write(takingFile(importOldCashBook)),
+  previewOldBook: read(takingFile('customers.manage', previewOldBook)),
+  importOldBook: write(takingFile('customers.manage', importOldCashBook)),
 
   collectRound: read(loadCollectRound),
   ownCash: read(context => ({ holder: context.user.name, cash: cashInHand(context) })),

@@ -37,8 +37,8 @@ export const members = {
   addPasted: write(saveMembersFromPaste),
   importTemplate: read(() => xlsxFile('templat-impor-warga', buildMemberImportTemplate())),
   /** An action: it makes sure of the default classes, which the file may name. */
-  previewImport: write(takingFile(previewMemberImport)),
-  importFile: write(takingFile(importMembers)),
+  previewImport: write(takingFile('customers.manage', previewMemberImport)),
+  importFile: write(takingFile('customers.manage', importMembers)),
 
   addSecondContact: write(addSecondContact),
   changeMainContact: write(changeMainContact),

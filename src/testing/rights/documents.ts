@@ -1,5 +1,5 @@
-import { type Rights, signedIn } from './askers'
+import { owner, type Rights } from './askers'
 
 export const documents: Rights<'documents'> = {
-  readTable: { may: signedIn },
+  exportAll: { may: owner },
 }
