@@ -21,6 +21,7 @@ export const rooms = [
   'dues/members',
   'dues/bills',
   'dues/cashbook',
+  'dues/arisan',
   'dues/closings',
   'dues/community',
   'setup',

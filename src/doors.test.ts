@@ -6,6 +6,7 @@ import { AppError } from './shared/errors'
 import { MAIN_DATABASE } from './shell/start-up'
 import { aGroup, aPhone, moveClock } from './testing/group'
 import { access } from './testing/rights/access'
+import { arisan } from './testing/rights/arisan'
 import { type Asker, everybody, type Right, type Rights } from './testing/rights/askers'
 import { backup } from './testing/rights/backup'
 import { bills } from './testing/rights/bills'
@@ -25,6 +26,7 @@ import { shell } from './testing/rights/shell'
 const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   access,
   backup,
+  arisan,
   bills,
   cash,
   cashbook,

@@ -3,6 +3,7 @@ import { ownerAccount } from './access/owner-account/door'
 import { cash } from './cash/door'
 import { documents } from './documents/door'
 import { imports } from './documents/imports/door'
+import { arisan } from './dues/arisan/door'
 import { bills } from './dues/bills/door'
 import { cashbook } from './dues/cashbook/door'
 import { home } from './dues/home/door'
@@ -26,6 +27,7 @@ export const doors = {
   home,
   members,
   cashbook,
+  arisan,
   printing,
 }
 

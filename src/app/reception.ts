@@ -1,3 +1,4 @@
+import { managedOutletId } from '../core/device-location'
 import { appClock } from '../core/time'
 import { AppError } from '../shared/errors'
 import type { Door, Entry } from './door'
@@ -97,6 +98,7 @@ const stateOf = ({ db, session, ownerSession }: AppEnv) => [
   db.connection.totalChanges(),
   session,
   ownerSession,
+  managedOutletId(db),
   appClock().toDateString(), // what is due today was not due yesterday
 ]
 

@@ -4,6 +4,7 @@ import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { getSetting } from '../core/settings'
 import { nowIso } from '../core/time'
+import { inTheseBooks } from '../group/group-kind'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
 
 export type CashAccount = Row<'cash_accounts'>
@@ -108,7 +109,9 @@ const firstDrawer = (db: AppDatabase, condition: string, values: string[] = []) 
 
 function chosenAccountId(db: AppDatabase, method: string): string | undefined {
   const chosen = getSetting<Record<string, unknown> | null>(db, 'finance.paymentAccounts')?.[method]
-  return typeof chosen === 'string' && chosen !== '' ? chosen : undefined
+  if (typeof chosen !== 'string' || chosen === '') return undefined
+  const ofOtherGroup = `SELECT 1 FROM cash_accounts WHERE id = ? AND NOT ${inTheseBooks(db, 'location_id')}`
+  return queryOne(db, ofOtherGroup, [chosen]) ? undefined : chosen
 }
 
 const isOutsideDrawers = (db: AppDatabase, accountId: string): boolean =>
@@ -119,5 +122,6 @@ const isOutsideDrawers = (db: AppDatabase, accountId: string): boolean =>
 const firstBankAccountId = (db: AppDatabase): string | undefined =>
   queryOne<{ id: string }>(
     db,
-    "SELECT id FROM cash_accounts WHERE type = 'BANK' ORDER BY active = 1 AND deleted_at IS NULL DESC, is_default = 1 DESC, rowid LIMIT 1",
+    `SELECT id FROM cash_accounts WHERE type = 'BANK' AND ${inTheseBooks(db, 'location_id')}
+     ORDER BY active = 1 AND deleted_at IS NULL DESC, is_default = 1 DESC, rowid LIMIT 1`,
   )?.id

@@ -2,7 +2,7 @@ import { read, write } from '../app/door'
 import { opensShiftsByItself } from './auto-shifts'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
-import { shiftRecapText } from './shift-recap'
+import { shiftRecapPaper } from './shift-recap'
 import { loadOwnShift } from './shift-summary'
 import { openShift } from './shifts'
 
@@ -12,7 +12,7 @@ export const cash = {
   openShift: write(openShift),
   recordMovement: write(recordCashMovement),
   closeShift: write(closeOwnShift),
-  recapText: read(shiftRecapText),
+  recap: read(shiftRecapPaper),
   /** Who may change how the group records its cash. */
   mayChangeMode: read(({ user }) => user.systemRole === 'OWNER'),
 }

@@ -3,7 +3,7 @@ import { insertRow } from '../core/database'
 import { aGroup, moveClock } from '../testing/group'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
-import { shiftRecapText } from './shift-recap'
+import { shiftRecapPaper } from './shift-recap'
 import { openShift } from './shifts'
 
 test('the report of a shift can be read on paper, with what was missing and what still has to be checked', async () => {
@@ -25,14 +25,14 @@ test('the report of a shift can be read on paper, with what was missing and what
   })
   recordCashMovement(context, { type: 'OUT', amount: 20_000, reason: 'listrik pos ronda bulan Maret' })
 
-  const running = shiftRecapText(context, id)
+  const running = shiftRecapPaper(context, id).text
   expect(running).toMatch(/Tutup +masih buka\n/)
   expect(running).toMatch(/Seharusnya +125.000\n/)
   expect(running).not.toContain('Dihitung')
 
   moveClock('2025-03-05T21:30')
   closeOwnShift(context, 120_000, 'kembalian untuk rumah C-12 kurang dihitung')
-  expect(shiftRecapText(context, id)).toBe(`       RT 05 Griya Melati
+  expect(shiftRecapPaper(context, id).text).toBe(`       RT 05 Griya Melati
           REKAP SHIFT
 --------------------------------
 No             SFT-20250305-0001
@@ -70,5 +70,5 @@ Kasir                 Supervisor
 
 
 (________)            (________)`)
-  expect(() => shiftRecapText(context, 'other')).toThrow('Shift tidak ditemukan')
+  expect(() => shiftRecapPaper(context, 'other')).toThrow('Shift tidak ditemukan')
 })

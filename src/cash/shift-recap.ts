@@ -1,29 +1,24 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import { requireReportsView, type ServiceContext } from '../core/service-context'
 import { requireBusinessProfile } from '../group/business-profile'
+import { preparePaper } from '../printing/paper'
 import { newNotFoundError } from '../shared/errors'
 import { labelOf } from '../shared/labels/label-of'
 import { paymentMethods } from '../shared/labels/payments'
 import { formatGroupedInt } from '../shared/money'
 import {
-  centeredWrappedLines,
   formatReceiptDateTime,
+  type Paper,
   type ReceiptLine,
+  receiptLayout,
   receiptLine,
-  receiptRule,
-  renderLinesToText,
-  twoColumnRow,
-  wrapTextToWidth,
+  receiptTitle,
 } from '../shared/receipt-lines'
 import { computeShiftSummary, expectedCash, type ShiftSummary } from './shift-summary'
 import type { Shift } from './shifts'
 
-/** As wide as the paper of the smaller printers. */
-const TEXT_WIDTH = 32
-
-/** The report of a shift as a message. */
-export const shiftRecapText = (context: ServiceContext, shiftId: string): string =>
-  renderLinesToText(buildShiftRecapLines(context, shiftId, TEXT_WIDTH), TEXT_WIDTH)
+export const shiftRecapPaper = (context: ServiceContext, shiftId: string): Paper =>
+  preparePaper(context.db, 'Rekap shift', columns => buildShiftRecapLines(context, shiftId, columns))
 
 type ShiftWithUser = Shift & { user_name: string | null }
 
@@ -38,15 +33,11 @@ export function buildShiftRecapLines(context: ServiceContext, shiftId: string, w
   if (!shift) throw newNotFoundError('Shift')
   if (shift.user_id !== user.id) requireReportsView(context)
   const summary = computeShiftSummary(db, shift)
-  const row: Row = (label, value, bold = false) => ({
-    ...twoColumnRow(label, typeof value === 'number' ? formatGroupedInt(value) : value, width),
-    bold,
-  })
-  const rule = receiptRule(width)
+  const { row, rule, centered, wrapped } = receiptLayout(width)
   const movements = movementRows(db, shift, row)
   return [
-    ...centeredWrappedLines(requireBusinessProfile(db).name, width, { bold: true }),
-    receiptLine('REKAP SHIFT', { align: 'center', bold: true, big: true }),
+    ...centered(requireBusinessProfile(db).name, { bold: true }),
+    receiptTitle('REKAP SHIFT'),
     rule,
     row('No', shift.number),
     row('Kasir', shift.user_name ?? '-'),
@@ -62,7 +53,7 @@ export function buildShiftRecapLines(context: ServiceContext, shiftId: string, w
     heading('Kas laci'),
     ...drawerRows(shift, summary, row),
     ...(movements.length > 0 ? [rule, heading('Kas masuk/keluar'), ...movements] : []),
-    ...(shift.note ? wrapTextToWidth(`Catatan: ${shift.note}`, width).map(line => receiptLine(line)) : []),
+    ...wrapped(shift.note && `Catatan: ${shift.note}`),
     receiptLine(''),
     row('Kasir', 'Supervisor'),
     receiptLine(''),

@@ -7,6 +7,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { loadSyncSettings } from '../core/sync-settings'
 import { nowIso } from '../core/time'
+import { inTheseBooks } from '../group/group-kind'
 import { AppError, newInvalidError } from '../shared/errors'
 import type { CashDirection } from './accounts'
 
@@ -22,7 +23,8 @@ export const isAutoDailyDrawer = (shift: Shift): boolean => shift.note?.startsWi
 export const findOpenStaffShift = (context: ServiceContext, userId = context.user.id): Shift | undefined =>
   queryOne<Shift>(
     context.db,
-    "SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND substr(coalesce(note, ''), 1, 20) <> ? ORDER BY opened_at, id LIMIT 1",
+    `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND substr(coalesce(note, ''), 1, 20) <> ?
+       AND ${inTheseBooks(context.db, 'location_id')} ORDER BY opened_at, id LIMIT 1`,
     [userId, dailyDrawerMarker],
   )
 

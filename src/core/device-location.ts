@@ -10,6 +10,8 @@ export const setManagedOutlet = (db: AppDatabase, locationId: string): void => {
   managedOutlet.set(db, locationId)
 }
 
+export const managedOutletId = (db: AppDatabase): string | undefined => managedOutlet.get(db)
+
 export const clearDeviceLocationCache = (db: AppDatabase): void => {
   managedOutlet.delete(db)
 }

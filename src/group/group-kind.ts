@@ -12,6 +12,16 @@ export function isArisanGroupLocation(db: AppDatabase): boolean {
   return id !== undefined && id === requireStoreLocationId(db)
 }
 
+/**
+ * An SQL condition on a column that names a location: whether the row belongs to the books in which this phone is
+ * working. What names the arisan group is that group's, everything else the main group's.
+ */
+export function inTheseBooks(db: AppDatabase, column: string): string {
+  if (arisanGroupLocationId(db) === undefined) return 'TRUE'
+  const arisanGroup = "(SELECT value_json ->> '$.arisanGroup.id' FROM settings WHERE key = 'vivov')"
+  return `+${column} ${isArisanGroupLocation(db) ? 'IS' : 'IS NOT'} ${arisanGroup}`
+}
+
 export const currentGroupKind = (db: AppDatabase): GroupKind =>
   isArisanGroupLocation(db) ? 'ARISAN' : (loadDuesSettings(db).groupKind ?? 'LINGKUNGAN')
 

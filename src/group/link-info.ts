@@ -2,6 +2,7 @@ import { type AppDatabase, inTransaction, queryAll, reviseRow } from '../core/da
 import { requireStoreLocationId } from '../core/device-location'
 import { nowIso } from '../core/time'
 import { businessName } from './business-profile'
+import { isArisanGroupLocation } from './group-kind'
 import { listOfficersWithBlocks } from './officers'
 import { loadPaymentSettings, type TransferAccount } from './payment-settings'
 import { loadDuesSettings, saveDuesSettings } from './settings'
@@ -57,6 +58,8 @@ export function ensureMemberTrackCodes(db: AppDatabase): number {
 
 /** Brings what the pages tell up to date; answers whether anything changed. */
 export function refreshMemberLinkInfo(db: AppDatabase): boolean {
+  // The pages are the main group's: seen from the arisan group they would lose their officers.
+  if (isArisanGroupLocation(db)) return false
   const stored = loadDuesSettings(db).link as Partial<ResidentLinkInfo> | undefined
   const link = currentLinkInfo(db, stored)
   // Writing what is the same would send the settings back and forth between the group's phones.

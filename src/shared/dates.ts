@@ -60,6 +60,10 @@ export function formatIsoDate(date: Date): string {
   return `${year}-${padTwo(date.getUTCMonth() + 1)}-${padTwo(date.getUTCDate())}`
 }
 
+/** Whether the text is a day as year-month-day, and one that the calendar has. */
+export const isCalendarDay = (text: string): boolean =>
+  /^\d{4}-\d{2}-\d{2}$/.test(text) && formatIsoDate(parseIsoDate(text)) === text
+
 export function addDays(date: Date, days: number): Date {
   return calendarDate(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate() + days)
 }

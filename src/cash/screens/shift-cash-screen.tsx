@@ -6,7 +6,7 @@ import { useTask } from '../../page/feedback'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
-import { shareText } from '../../page/sharing'
+import { printOrSharePaper } from '../../page/printing'
 import { push } from '../../page/stack/stack'
 import type { Shift } from '../shifts'
 import { CloseShiftDialog } from './close-shift-dialog'
@@ -17,8 +17,8 @@ export function ShiftCashScreen() {
   const current = useAnswer('cash', 'ownShift')
   const [openingCash, setOpeningCash] = useState(0)
   const open = useAction('cash', 'openShift', { done: 'Shift dibuka' })
-  const shareRecap = useTask(async (shiftId: string) =>
-    shareText(await ask('cash', 'recapText', shiftId), 'Rekap shift'),
+  const printRecap = useTask(async (shiftId: string) =>
+    printOrSharePaper(await ask('cash', 'recap', shiftId), 'Rekap shift'),
   )
 
   if (current) {
@@ -26,7 +26,7 @@ export function ShiftCashScreen() {
       const closed = await push<Shift>(close => (
         <CloseShiftDialog expectedCash={current.expectedCash} close={close} />
       ))
-      if (closed) shareRecap(closed.id)
+      if (closed) printRecap(closed.id)
     }
     return <OpenShift {...current} onClose={countAndClose} />
   }

@@ -10,6 +10,7 @@ import { type AppDatabase, queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
+import { inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones, isCollectorUser } from '../../group/rights'
 import { loadDuesSettings } from '../../group/settings'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
@@ -58,7 +59,7 @@ export function queryDuesInvoiceRows(
     `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('i.customer_id')}
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${condition}`,
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')} AND ${condition}`,
     values,
   )
   const blocks = isCollectorUser(context) ? collectorBlocks(db, context.user.id) : []

@@ -86,7 +86,8 @@ const invoicesPaidUnder = (db: AppDatabase, key: string, chosen: readonly string
     [`${key}|`, `${key}}`, ...chosen.map(id => billPaymentIdFor(shareKey(key, id)))],
   ).map(row => row.invoice_id)
 
-const shareKey = (key: string, invoiceId: string): string => `${key}|${invoiceId}`
+/** The key of what one bill gets of a payment. */
+export const shareKey = (key: string, invoiceId: string): string => `${key}|${invoiceId}`
 
 /** Chosen bills are in the officer's blocks already; a member who pays only ahead must be too. */
 function scheduleOfMember(context: ServiceContext, memberId: string): string {

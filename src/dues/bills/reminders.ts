@@ -3,6 +3,7 @@ import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../
 import { stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { addDaysToKey } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
@@ -30,7 +31,8 @@ export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
   const steps = [...loadDuesSettings(db).reminderSteps].sort((a, b) => b - a)
   return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
     db,
-    "SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV' ORDER BY due_on, number",
+    `SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV'
+       AND ${inTheseBooks(db, 'location_id')} ORDER BY due_on, number`,
   ).flatMap(({ id, due_on }) => {
     const stepDays = steps.find(step => addDaysToKey(due_on, step) <= today)
     const candidate = stepDays !== undefined && { invoiceId: id, stepDays }

@@ -1,5 +1,6 @@
 import { read, write } from '../../app/door'
 import { takingFile, xlsxFile } from '../../documents/named-file'
+import { undoArisanPayout } from '../arisan/payouts'
 import { loadCashTab } from './answers/cash-tab'
 import { loadExpenseDetail, loadMoneyForm } from './answers/money-forms'
 import { loadOldBookPage, previewOldBook } from './answers/old-book'
@@ -33,7 +34,9 @@ export const cashbook = {
 
   expense: read(loadExpenseDetail),
   approveExpense: write(approveExpenseLater),
-  cancelExpense: write(cancelVivovExpense),
+  cancelExpense: write((context, id: string, reason: string) =>
+    cancelVivovExpense(context, id, reason, undoArisanPayout),
+  ),
 
   fundsAndAccounts: read(loadFundsAndAccounts),
   saveFund: write(saveFund),

@@ -1,4 +1,5 @@
 import { type AppDatabase, queryAll } from '../../core/database'
+import { inTheseBooks } from '../../group/group-kind'
 import { newNotFoundError } from '../../shared/errors'
 
 /** An expense of the group, as screens show it. */
@@ -25,7 +26,7 @@ export interface ExpenseRecord {
 
 /** The newest first. */
 export const listExpensesAwaitingApproval = (db: AppDatabase): ExpenseRecord[] =>
-  readExpenses(db, `${waiting} ORDER BY e.at DESC, e.number DESC`)
+  readExpenses(db, `${waiting} AND ${inTheseBooks(db, 'e.location_id')} ORDER BY e.at DESC, e.number DESC`)
 
 export function loadExpenseRecord(db: AppDatabase, id: string): ExpenseRecord {
   const [expense] = readExpenses(db, 'e.id = ?', [id])

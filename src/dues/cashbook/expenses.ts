@@ -145,8 +145,16 @@ export function approveExpenseLater(
   })
 }
 
-/** Puts the money back to its account and its fund. The expense stays in the book, with its correction. */
-export function cancelVivovExpense(context: ServiceContext, expenseId: string, typedReason: string): void {
+/**
+ * Puts the money back to its account and its fund. The expense stays in the book, with its correction.
+ * `undoMore` takes back what a room above wrote with it, in the same transaction.
+ */
+export function cancelVivovExpense(
+  context: ServiceContext,
+  expenseId: string,
+  typedReason: string,
+  undoMore?: (context: ServiceContext, expenseId: string, reason: string) => void,
+): void {
   const { db } = context
   requireNotCollectorForOutflow(context)
   const reason = typedReason.trim()
@@ -156,6 +164,7 @@ export function cancelVivovExpense(context: ServiceContext, expenseId: string, t
     const ids = actIds(`expense-void|${expenseId}|vivov`)
     for (const portion of netCashLinksByFundAndCode(listCashLinks(db, 'expense_id', expenseId)))
       insertCashLink(context, { ...portion, id: ids('vivov_cash_links'), amount: -portion.amount, expenseId })
+    undoMore?.(context, expenseId, reason)
     const loan = queryOne<Row<'vivov_fund_moves'>>(
       db,
       'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',

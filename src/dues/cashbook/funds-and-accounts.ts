@@ -5,6 +5,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { isArisanGroupLocation } from '../../group/group-kind'
 import { nextSort } from '../../group/next-sort'
 import { canManageVivov, requireFinanceView, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
@@ -97,7 +98,15 @@ export function saveCashAccount(
       return id
     }
     const newAccount = newId()
-    insertRow(db, 'cash_accounts', { id: newAccount, name, type, created_at: now, updated_at: now })
+    const location_id = isArisanGroupLocation(db) ? requireStoreLocationId(db) : null
+    insertRow(db, 'cash_accounts', {
+      id: newAccount,
+      name,
+      type,
+      location_id,
+      created_at: now,
+      updated_at: now,
+    })
     insertAuditLog(db, user.id, 'CREATE', 'cash_accounts', { entityId: newAccount, after: { name, type } })
     return newAccount
   })

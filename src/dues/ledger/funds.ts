@@ -3,6 +3,7 @@ import { type AppDatabase, insertRow, queryAll, queryOne } from '../../core/data
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import { nowIso } from '../../core/time'
+import { inTheseBooks } from '../../group/group-kind'
 import { nextSort } from '../../group/next-sort'
 import type { GroupKind } from '../../shared/group-kinds'
 import type { FundKind } from '../../shared/labels/cashbook'
@@ -74,12 +75,12 @@ export const generalFundId = (db: AppDatabase): string | undefined => generalFun
 
 export const fallbackFundId = (db: AppDatabase): string => generalFundId(db) ?? TITIPAN
 
-/** Accounts of every location. One out of use stays while it holds history; couriers carry no money of the group. */
+/** One out of use stays while it holds history; couriers carry no money of the group. */
 export const listBookCashAccounts = (db: AppDatabase): BookAccount[] =>
   queryAll(
     db,
     `SELECT id, name, type FROM cash_accounts
-     WHERE deleted_at IS NULL AND type <> 'COURIER'
+     WHERE deleted_at IS NULL AND type <> 'COURIER' AND ${inTheseBooks(db, 'location_id')}
        AND (active = 1 OR id IN (SELECT account_id FROM account_transactions))
      ORDER BY CASE type WHEN 'CASH_DRAWER' THEN 0 WHEN 'CASH' THEN 1 WHEN 'BANK' THEN 2 WHEN 'EWALLET' THEN 3 ELSE 4 END,
        created_at, name`,

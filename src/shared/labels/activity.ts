@@ -65,6 +65,11 @@ const actions = {
   VIVOV_CASH_HANDOVER: 'Setor ke bendahara',
   VIVOV_OPENING: 'Isi saldo awal',
   VIVOV_CASH_IMPORT: 'Impor buku kas lama',
+  VIVOV_ARISAN_CREATE: 'Buat',
+  VIVOV_ARISAN_DRAW: 'Kocok',
+  VIVOV_ARISAN_TURN: 'Atur giliran',
+  VIVOV_ARISAN_PAYOUT: 'Serah dana arisan',
+  VIVOV_ARISAN_GROUP: 'Buat kelompok Arisan',
   VIVOV_INCOME: 'Uang masuk lain',
   VIVOV_EXPENSE: 'Catat',
   VIVOV_EXPENSE_APPROVE: 'Setujui',
@@ -109,6 +114,8 @@ const entities = {
   vivov_funds: 'Pos dana',
   vivov_fund_moves: 'Pos dana',
   vivov_officers: 'Pengurus',
+  vivov_arisans: 'Arisan',
+  vivov_arisan_rounds: 'Putaran arisan',
 } as const
 
 export type AuditAction = keyof typeof actions

@@ -6,6 +6,6 @@ export const cash: Rights<'cash'> = {
   openShift: { may: cashHolders, args: () => [0] },
   recordMovement: { may: managers, args: () => [{ type: 'OUT', amount: 1000, reason: 'parkir' }] },
   closeShift: { may: cashHolders, args: () => [0] },
-  recapText: { may: managers, args: k => [k.shiftId] },
+  recap: { may: managers, args: k => [k.shiftId] },
   mayChangeMode: { may: signedIn },
 }

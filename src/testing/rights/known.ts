@@ -2,6 +2,8 @@ import { addInvoiceLine } from '../../billing/edit-invoice'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { findOpenStaffShift } from '../../cash/shifts'
 import { queryOne } from '../../core/database'
+import { issueArisanRoundDeposits } from '../../dues/arisan/deposits'
+import { drawArisanRound } from '../../dues/arisan/turns'
 import { issueReadyBills } from '../../dues/bills/issue-bills'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
 import { setCollectorBlocks } from '../../dues/cashbook/collectors/collectors'
@@ -11,6 +13,7 @@ import { generalFundId, listBookCashAccounts } from '../../dues/ledger/funds'
 import { createMemberFromForm } from '../../dues/members/save-member'
 import { vivovPhotoPath } from '../../group/photo-cloud'
 import { runVivovSetup } from '../../setup/first-setup'
+import { anArisan } from '../arisan'
 import type { TestGroup } from '../group'
 
 /** Of house B-1, outside the collector's block. */
@@ -39,7 +42,12 @@ export function fillWithKnownThings({ db, context: owner, as }: TestGroup) {
   const accountId = listBookCashAccounts(db)[0].id
   const expense = { amount: 1000, purpose: 'Sapu', fundId, accountId, photo: new Uint8Array([1]) }
   const expenseId = recordVivovExpense(owner, expense)
+  const arisan = anArisan(owner, [memberId, memberId])
+  issueArisanRoundDeposits(owner, arisan.rounds[0])
+  drawArisanRound(owner, arisan.rounds[0])
   return {
+    arisanId: arisan.id,
+    roundId: arisan.rounds[0],
     month,
     memberId,
     billId,

@@ -1,5 +1,6 @@
 import { queryOne } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import { inTheseBooks } from '../../../group/group-kind'
 import { queryDuesInvoiceRows } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
@@ -25,7 +26,7 @@ export function loadMonthBillStatus(context: ServiceContext, month: string): Due
   const open = queryOne<{ openCount: number; openAmount: number }>(
     db,
     `SELECT COUNT(*) AS openCount, coalesce(SUM(subtotal_idr - paid_idr), 0) AS openAmount FROM bill_invoices
-     WHERE app = 'VIVOV' AND deleted_at IS NULL AND status IN ('ISSUED', 'PART')`,
+     WHERE app = 'VIVOV' AND deleted_at IS NULL AND status IN ('ISSUED', 'PART') AND ${inTheseBooks(db, 'location_id')}`,
   )!
   return {
     ready: drafts.filter(({ status }) => status === 'READY').length,

@@ -2,6 +2,7 @@ import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billi
 import { findCampaign } from '../../../billing/period-labels'
 import { type AppDatabase, queryAll } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { inTheseBooks } from '../../../group/group-kind'
 import { memberLinkById, publicReportLink } from '../../../group/resident-links'
 import { todayKeyInZone } from '../../../group/settings'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
@@ -85,7 +86,8 @@ export function listDuesBillPeriods({ db }: ServiceContext): string[] {
     `WITH RECURSIVE billed(period) AS (
        SELECT '' UNION ALL
        SELECT (SELECT i.period FROM bill_invoices i WHERE i.period > billed.period AND i.app = 'VIVOV'
-         AND i.deleted_at IS NULL ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
+         AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')}
+         ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
      ) SELECT period FROM billed WHERE period > ''`,
   ).map(({ period }) => period)
   const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])

@@ -4,6 +4,7 @@ import type { Shift } from '../../../cash/shifts'
 import { queryAll } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { appClock } from '../../../core/time'
+import { inTheseBooks } from '../../../group/group-kind'
 import { isCollectorUser } from '../../../group/rights'
 import { dateKeyInZone, daysBetween, parseIsoDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
@@ -49,7 +50,8 @@ function listOverdueHandovers({ db }: ServiceContext): OverdueHandover[] {
   return queryAll<Shift & { user_name: string }>(
     db,
     `SELECT s.*, u.name AS user_name FROM shifts s JOIN users u ON u.id = s.user_id LEFT JOIN roles r ON r.id = u.role_id
-     WHERE s.status = 'OPEN' AND coalesce(r.system_role, '') <> 'OWNER' ORDER BY s.opened_at, s.id`,
+     WHERE s.status = 'OPEN' AND coalesce(r.system_role, '') <> 'OWNER' AND ${inTheseBooks(db, 's.location_id')}
+     ORDER BY s.opened_at, s.id`,
   )
     .map(shift => ({
       shift,

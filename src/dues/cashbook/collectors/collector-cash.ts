@@ -4,6 +4,7 @@ import { computeShiftSummary, expectedCash } from '../../../cash/shift-summary'
 import type { Shift } from '../../../cash/shifts'
 import { type AppDatabase, inTransaction, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { inTheseBooks } from '../../../group/group-kind'
 import { AppError, newInvalidError } from '../../../shared/errors'
 
 /** The cash that an officer carries since the last handover. */
@@ -46,7 +47,7 @@ export function handOverCash(context: ServiceContext, countedCash: number, note 
 const oldestOpenShift = (db: AppDatabase, userId: string): Shift | undefined =>
   queryOne<Shift>(
     db,
-    "SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' ORDER BY opened_at, id LIMIT 1",
+    `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND ${inTheseBooks(db, 'location_id')} ORDER BY opened_at, id LIMIT 1`,
     [userId],
   )
 

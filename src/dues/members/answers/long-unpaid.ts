@@ -2,6 +2,7 @@ import { editionConfig } from '../../../core/config'
 import { queryAll } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { joinContact } from '../../../customers/families'
+import { inTheseBooks } from '../../../group/group-kind'
 import { canSeeNames, isCollectorUser } from '../../../group/rights'
 import { compareNatural } from '../../../shared/text'
 import { shownName } from '../members'
@@ -29,6 +30,7 @@ export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('m.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('ISSUED', 'PART')
+       AND ${inTheseBooks(context.db, 'i.location_id')}
        AND i.period GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
      GROUP BY m.id HAVING months >= ?`,
     [editionConfig.defaults.longUnpaidMonths],

@@ -1,0 +1,91 @@
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { isArisanGroupLocation } from '../../../group/group-kind'
+import { canManageVivov, canSeeNames, requireVivovManage } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { isGroupSetUp } from '../../../setup/first-setup'
+import { loadVivovMembers, shownName } from '../../members/members'
+import { otherGroupLocation } from '../arisan-group'
+import {
+  type ArisanSlot,
+  arisanSlotNames,
+  isHandedOver,
+  listArisanRounds,
+  listArisanSlots,
+  listArisans,
+  loadArisan,
+} from '../arisans'
+import { arisanTurns } from '../turns'
+
+export const loadArisanList = (context: ServiceContext) => ({
+  canManage: canManageVivov(context),
+  arisans: listArisans(context.db).map(({ id, name, amount_idr, schedule }) => {
+    const rounds = listArisanRounds(context.db, id)
+    return {
+      id,
+      name,
+      amount: amount_idr,
+      every: schedule.every,
+      rounds: rounds.length,
+      handedOver: rounds.filter(isHandedOver).length,
+      nextMeetOn: rounds.find(round => !isHandedOver(round))?.meet_on,
+    }
+  }),
+})
+
+export function loadArisanForm(context: ServiceContext) {
+  const { db } = context
+  requireVivovManage(context)
+  return {
+    today: todayKeyInZone(db),
+    members: loadVivovMembers(db, { status: 'AKTIF' }).map(({ id, code, contactName }) => ({
+      id,
+      label: `${code} · ${shownName(code, contactName)}`,
+    })),
+  }
+}
+
+/** Tells slots as this officer may see them. */
+export function slotViewer(context: ServiceContext, arisanId: string) {
+  const names = arisanSlotNames(context.db, arisanId, canSeeNames(context) ? 'name' : 'code')
+  return ({ id, no }: ArisanSlot) => ({ id, no, names: names.get(id) ?? '' })
+}
+
+export function loadArisanDetail(context: ServiceContext, id: string) {
+  const { db } = context
+  const arisan = loadArisan(db, id)
+  const shown = slotViewer(context, id)
+  const turns = arisanTurns(db, arisan)
+  const rounds = listArisanRounds(db, id).map(round => {
+    const winner = turns.get(round.id)
+    return {
+      id: round.id,
+      no: round.no,
+      meetOn: round.meet_on,
+      winner: winner && shown(winner),
+      payout: isHandedOver(round) ? round.payout_idr : undefined,
+    }
+  })
+  return {
+    name: arisan.name,
+    amount: arisan.amount_idr,
+    cut: arisan.cut_idr,
+    every: arisan.schedule.every,
+    order: arisan.order_mode,
+    lateRule: arisan.late_rule,
+    rounds,
+    slots: listArisanSlots(db, id).map(slot => ({
+      ...shown(slot),
+      round: rounds.find(({ winner }) => winner?.id === slot.id)?.no,
+    })),
+  }
+}
+
+/** The home's way between the main group and its arisan group, or to making one. */
+export function loadArisanGroupCard(context: ServiceContext) {
+  const { db } = context
+  return {
+    other: otherGroupLocation(db),
+    leadsBack: isArisanGroupLocation(db),
+    canCreate: hasPermission(context, 'settings.manage') && isGroupSetUp(db),
+  }
+}

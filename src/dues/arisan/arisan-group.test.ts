@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
+import { execute, queryAll } from '../../core/database'
+import { putSetting } from '../../core/settings'
+import { refreshMemberLinkInfo } from '../../group/link-info'
+import { saveDuesSettings } from '../../group/settings'
+import { runVivovSetup } from '../../setup/first-setup'
+import { aGroup } from '../../testing/group'
+import { listOpenDuesInvoices } from '../bills/dues-invoices'
+import { issueReadyBills } from '../bills/issue-bills'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
+import { cashInHand } from '../cashbook/collectors/collector-cash'
+import { recordOtherIncome } from '../cashbook/other-income'
+import { computeVivovBalances } from '../ledger/balances'
+import { listCashBookEntries } from '../ledger/cash-book'
+import { generalFundId, listBookCashAccounts } from '../ledger/funds'
+import { readPastedList } from '../members/paste-members'
+import { createArisanGroup, otherGroupLocation, switchGroupLocation } from './arisan-group'
+import { listArisanRounds } from './arisans'
+import { issueArisanRoundDeposits } from './deposits'
+
+test('each of the two groups has its own cash, shifts and bills', async () => {
+  const { context, db, ask } = await aGroup()
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
+  runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees,
+    houses: [{ block: 'C', first: 1, last: 1 }],
+    startMonth: '2025-01',
+  })
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  const gift = {
+    requestKey: 'k',
+    amount: 1_000_000,
+    fundId: generalFundId(db)!,
+    kind: 'SUMBANGAN',
+    method: 'CASH',
+  }
+  recordOtherIncome(context, gift)
+  putSetting(db, 'finance.paymentAccounts', { TRANSFER: listBookCashAccounts(db)[1].id }, '')
+  const books = async () => ({
+    accounts: computeVivovBalances(db).accounts.map(({ name, balance }) => `${name} ${balance}`),
+    entries: listCashBookEntries(db).map(entry => ('title' in entry ? entry.title : entry.kind)),
+    inHand: cashInHand(context)?.amountIdr,
+    open: listOpenDuesInvoices(context).map(({ invoice }) => invoice.number),
+    owed: (await ask('home', 'page')).figures?.bills?.openAmount,
+  })
+  const main = await books()
+
+  const id = createArisanGroup(context, '  Arisan   Keluarga ')
+  expect(queryAll(db, 'SELECT name, code FROM locations WHERE id = ?', [id])).toEqual([
+    { name: 'Arisan Keluarga', code: 'ARS' },
+  ])
+  await ask('arisan', 'switchGroup', id)
+  expect(refreshMemberLinkInfo(db)).toBe(false)
+  const terms = {
+    name: 'Arisan Keluarga',
+    firstOn: '2025-01-10',
+    amount: 100_000,
+    cut: 0,
+    disclaimerAccepted: true,
+  }
+  const { rows } = readPastedList(context, 'Ani\nBudi\nCitra')
+  const arisanId = await ask(
+    'arisan',
+    'quickSetUp',
+    { ...terms, every: 'MONTH', order: 'KOCOK', lateRule: 'POTONG' },
+    rows,
+  )
+  const bills = issueArisanRoundDeposits(context, listArisanRounds(db, arisanId)[0].id)
+  for (const [index, method] of ['CASH', 'TRANSFER'].entries())
+    payMemberInvoices(context, { invoiceIds: [bills[index]], amount: 100_000, method, key: method })
+  expect(await books()).toEqual({
+    accounts: ['Tunai arisan 100000', 'Rekening arisan 100000'],
+    entries: ['Setoran arisan', 'Setoran arisan'],
+    inHand: 100_000,
+    open: [expect.stringContaining('ARISANKELUARGA1')],
+    owed: 100_000,
+  })
+
+  expect(() => switchGroupLocation(db, 'elsewhere')).toThrow('Kelompok tidak ditemukan')
+  switchGroupLocation(db, otherGroupLocation(db)!.id)
+  expect(await books()).toEqual(main)
+  expect(main.inHand).toBe(1_000_000)
+})
+
+test('a group has one arisan group, however often it is made, until that is switched off', async () => {
+  const { context, db } = await aGroup()
+  expect(() => switchGroupLocation(db, 'any')).toThrow('Belum ada kelompok Arisan')
+  const id = createArisanGroup(context, 'Arisan PKK')
+  saveDuesSettings(db, { arisanGroup: { id: 'lost on another phone' } })
+  expect(createArisanGroup(context, 'Arisan lain')).toBe(id)
+  expect(otherGroupLocation(db)).toEqual({ id, name: 'Arisan PKK' })
+  execute(db, 'UPDATE locations SET active = 0 WHERE id = ?', [id])
+  const next = createArisanGroup(context, 'Arisan baru')
+  expect(queryAll(db, 'SELECT code FROM locations WHERE id = ?', [next])).toEqual([{ code: 'AR2' }])
+})

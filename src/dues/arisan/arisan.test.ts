@@ -1,0 +1,227 @@
+import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../../billing/cancel-payment'
+import { queryAll, queryOne } from '../../core/database'
+import { runVivovSetup } from '../../setup/first-setup'
+import { anArisan } from '../../testing/arisan'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { cashInHand } from '../cashbook/collectors/collector-cash'
+import { computeVivovBalances } from '../ledger/balances'
+import { listCashBookEntries } from '../ledger/cash-book'
+import { endMember } from '../members/member-end'
+import { arisanSlotNames, listArisanRounds, loadArisan } from './arisans'
+import type { ArisanDraft } from './create-arisan'
+import { arisanRoundMemberDeposits, issueArisanRoundDeposits, payArisanDepositsInCash } from './deposits'
+import { payOutArisanRound } from './payouts'
+import { arisanTurns, chooseArisanTurn, drawArisanRound, listArisanDraws } from './turns'
+
+let group: TestGroup
+let houses: string[]
+
+beforeEach(async () => {
+  group = await aGroup()
+  moveClock('2026-12-16')
+  const ground = { address: '', area: '', fees: [], startMonth: '2027-01' }
+  houses = runVivovSetup(group.context, { ...ground, houses: [{ block: 'C', first: 1, last: 6 }] })
+})
+
+const FUND = 'Dana Arisan Ibu-Ibu Blok C'
+
+function balances(): Record<string, number> {
+  const { funds, total } = computeVivovBalances(group.db)
+  const filled = funds.filter(({ balance }) => balance !== 0)
+  return { total, ...Object.fromEntries(filled.map(({ name, balance }) => [name, balance])) }
+}
+
+const bills = () => queryAll(group.db, 'SELECT number, status, due_on FROM bill_invoices ORDER BY number')
+
+const paidOut = (expenseId: string) =>
+  queryOne(group.db, 'SELECT amount, payee FROM expenses WHERE id = ?', [expenseId])
+
+const turnsOf = (arisanId: string) => {
+  const turns = arisanTurns(group.db, loadArisan(group.db, arisanId))
+  return listArisanRounds(group.db, arisanId).map(({ id }) => turns.get(id)?.no)
+}
+
+/** Four slots at 50,000, of which these have paid; the first wins. */
+function firstRound(payers: number[], terms: Partial<ArisanDraft> = {}) {
+  const arisan = anArisan(group.context, houses.slice(0, 4), terms)
+  const [round] = arisan.rounds
+  issueArisanRoundDeposits(group.context, round)
+  payArisanDepositsInCash(
+    group.context,
+    round,
+    payers.map(no => houses[no - 1]),
+  )
+  drawArisanRound(group.context, round, 0)
+  return { ...arisan, round }
+}
+
+test('a round from its bills to its payout, and the next draw without its winner', async () => {
+  const { context, db, ask } = group
+  const { id, rounds } = anArisan(context, houses, { amount: 100_000 })
+  expect(issueArisanRoundDeposits(context, rounds[0])).toHaveLength(6)
+  expect(issueArisanRoundDeposits(context, rounds[0])).toEqual([])
+  expect(bills()[0]).toEqual({ number: 'C1-ARISANIBUIBUBLOKC1', status: 'ISSUED', due_on: '2026-12-16' })
+  expect(() => payOutArisanRound(context, rounds[0])).toThrow('Putaran ini belum punya pemenang')
+  expect(drawArisanRound(context, rounds[0], 2026).no).toBe(5)
+  expect(() => payOutArisanRound(context, rounds[0])).toThrow('Belum ada setoran yang masuk')
+
+  expect(payArisanDepositsInCash(context, rounds[0], houses)).toBe(6)
+  expect(payArisanDepositsInCash(context, rounds[0], houses)).toBe(0)
+  expect(listCashBookEntries(db)).toMatchObject(Array(6).fill({ title: 'Setoran arisan', amount: 100_000 }))
+  expect(balances()).toEqual({ total: 600_000, [FUND]: 600_000 })
+
+  expect(paidOut(payOutArisanRound(context, rounds[0]))).toEqual({ amount: 600_000, payee: 'Warga C-5' })
+  expect(balances()).toEqual({ total: 0 })
+  expect(cashInHand(context)?.amountIdr).toBe(0)
+  expect((await ask('arisan', 'list')).arisans).toMatchObject([{ rounds: 6, handedOver: 1 }])
+  for (const again of [payOutArisanRound, drawArisanRound])
+    expect(() => again(context, rounds[0])).toThrow('Dana putaran ini sudah diserahkan')
+
+  drawArisanRound(context, rounds[1], 0)
+  moveClock('2026-12-01') // a clock that was set back
+  drawArisanRound(context, rounds[1], 7)
+  expect(await ask('arisan', 'drawWinner', rounds[1])).toMatchObject({ candidates: 5, winner: { no: 3 } })
+  expect(listArisanDraws(db, rounds[1])).toHaveLength(2)
+  expect(turnsOf(id).slice(0, 3)).toEqual([5, 3, undefined])
+})
+
+test.each<[string, (members: string[]) => Partial<ArisanDraft>]>([
+  ['Arisan perlu paling sedikit 2 bagian', ([a]) => ({ slots: [[a]] })],
+  ['Setujui dulu pernyataan arisan', () => ({ disclaimerAccepted: false })],
+  ['Peserta harus anggota aktif', members => ({ slots: [[members[0]], [members[5]]] })],
+  ['Setengah bagian diisi dua orang yang berbeda', ([a, b]) => ({ slots: [[a, a], [b]] })],
+  ['Potongan harus lebih kecil dari dana satu putaran', () => ({ cut: 100_000 })],
+  ['Tanggal pertemuan tidak valid', () => ({ firstOn: '2026-02-31' })],
+  ['Nominal harus lebih dari 0', () => ({ amount: 0.5 })],
+])('refused without a trace: %s', (message, terms) => {
+  const { context, db } = group
+  endMember(context, houses[5], 'PINDAH', '2026-12-01')
+  const changes = db.connection.totalChanges()
+  expect(() => anArisan(context, houses.slice(0, 2), terms(houses))).toThrow(message)
+  expect(db.connection.totalChanges()).toBe(changes)
+})
+
+test('meetings keep their day after a short month; half shares add up; a name used twice gets its own bills', () => {
+  const { context, db } = group
+  const [a, b, c] = houses
+  const first = anArisan(context, [], {
+    firstOn: '2026-01-31',
+    amount: 25_001,
+    slots: [[a], [a, b], [c], [c, b]],
+  })
+  expect(listArisanRounds(db, first.id).map(({ meet_on }) => meet_on)).toEqual([
+    '2026-01-31',
+    '2026-02-28',
+    '2026-03-31',
+    '2026-04-30',
+  ])
+  expect([...arisanRoundMemberDeposits(db, loadArisan(db, first.id)).values()]).toEqual([
+    37_502, 25_000, 37_502,
+  ])
+  expect(arisanSlotNames(db, first.id).get(first.slots[1])).toBe('Warga C-1 & Warga C-2')
+  const second = anArisan(context, [a, b], { every: 'WEEK' })
+  expect(loadArisan(db, second.id).schedule.code).toBe('arisanibuibublokc2')
+  expect(listArisanRounds(db, second.id)[1].meet_on).toBe('2026-12-23')
+})
+
+test('a winner who owes waits, where the circle has agreed so', () => {
+  const { round } = firstRound([2, 3, 4], { lateRule: 'TUNDA' })
+  expect(() => payOutArisanRound(group.context, round)).toThrow(
+    'Pemenang masih punya setoran yang belum dibayar',
+  )
+})
+
+test('what the winner owes is taken out of the pot, and is owed again when the payout is cancelled', async () => {
+  const { context, env, ask, as } = group
+  const { round, rounds } = firstRound([2, 3, 4])
+  issueArisanRoundDeposits(context, rounds[1])
+  expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({
+    collected: 200_000,
+    deducted: 100_000,
+    envelope: 100_000,
+  })
+  const expense = payOutArisanRound(context, round)
+  expect(paidOut(expense)?.amount).toBe(200_000)
+  expect(bills().slice(0, 2)).toMatchObject([{ status: 'PAID' }, { status: 'PAID' }])
+  expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+
+  env.session = as('CASHIER').user
+  await expect(ask('cashbook', 'cancelExpense', expense, 'salah orang')).rejects.toThrow(
+    'tidak memiliki akses',
+  )
+  expect(balances().total).toBe(50_000)
+  env.session = context.user
+  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+  expect(bills().slice(0, 2)).toMatchObject([{ status: 'ISSUED' }, { status: 'ISSUED' }])
+  expect(balances()).toEqual({ total: 150_000, [FUND]: 150_000 })
+  expect(cashInHand(context)?.amountIdr).toBe(150_000)
+  payOutArisanRound(context, round)
+  expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+})
+
+test("the winner never gets other people's money: a late deposit stays in the fund", () => {
+  const { round } = firstRound([1, 2, 3])
+  expect(paidOut(payOutArisanRound(group.context, round))?.amount).toBe(150_000)
+  payArisanDepositsInCash(group.context, round, houses)
+  expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+})
+
+test('the cut goes to the general fund, and comes back with a cancelled payout', async () => {
+  const { round, id } = firstRound([1, 2, 3, 4], { cut: 20_000 })
+  const expense = payOutArisanRound(group.context, round)
+  expect(paidOut(expense)?.amount).toBe(180_000)
+  expect(balances()).toEqual({ total: 20_000, 'Kas umum': 20_000 })
+  await group.ask('cashbook', 'cancelExpense', expense, 'salah hitung')
+  expect(balances()).toEqual({ total: 200_000, [FUND]: 200_000 })
+  expect(listArisanRounds(group.db, id)[0]).toMatchObject({ status: 'TERJADWAL', payout_idr: 0 })
+  payOutArisanRound(group.context, round)
+  expect(listArisanRounds(group.db, id)[0]).toMatchObject({
+    status: 'DISERAHKAN',
+    payout_idr: 180_000,
+    cut_idr: 20_000,
+  })
+})
+
+test('a deposit that was cancelled can be paid again', () => {
+  const { round } = firstRound([1])
+  cancelBillPayment(
+    group.context,
+    queryOne<{ id: string }>(group.db, 'SELECT id FROM bill_payments')!.id,
+    'salah orang',
+  )
+  expect(payArisanDepositsInCash(group.context, round, [houses[0]])).toBe(1)
+  expect(bills()[0].status).toBe('PAID')
+  expect(balances().total).toBe(50_000)
+})
+
+test('in a fixed order turns are swapped with a reason, and the last payout ends the arisan', async () => {
+  const { context, db } = group
+  const { id, rounds, slots } = anArisan(context, houses.slice(0, 3), { order: 'URUT' })
+  expect(() => drawArisanRound(context, rounds[0])).toThrow('Arisan ini memakai urutan tetap')
+  expect(() => chooseArisanTurn(context, rounds[0], slots[2], ' ')).toThrow('Tulis alasan tukar giliran')
+  chooseArisanTurn(context, rounds[0], slots[2], 'butuh untuk sekolah')
+  expect(turnsOf(id)).toEqual([3, 2, 1])
+  const [, , last] = rounds.map(round => {
+    issueArisanRoundDeposits(context, round)
+    payArisanDepositsInCash(context, round, houses)
+    return payOutArisanRound(context, round)
+  })
+  expect(loadArisan(db, id)).toMatchObject({ status: 'SELESAI', closed_at: expect.any(String) })
+  await group.ask('cashbook', 'cancelExpense', last, 'belum diserahkan')
+  expect(loadArisan(db, id)).toMatchObject({ status: 'AKTIF', closed_at: null })
+  expect(() => chooseArisanTurn(context, rounds[2], slots[1], 'tukar')).toThrow(
+    'Pilihan arisan tidak dikenal',
+  )
+})
+
+test('only where the circle draws by hand is a winner entered without a draw', () => {
+  const { context } = group
+  const drawn = anArisan(context, houses)
+  expect(() => chooseArisanTurn(context, drawn.rounds[0], drawn.slots[1])).toThrow('Kocok dulu putaran ini')
+  const { id, rounds, slots } = anArisan(context, houses.slice(0, 2), { order: 'KOCOK_TERBUKA' })
+  chooseArisanTurn(context, rounds[0], slots[1])
+  expect(() => chooseArisanTurn(context, rounds[1], slots[1])).toThrow('Kocok dulu putaran ini')
+  drawArisanRound(context, rounds[1])
+  expect(turnsOf(id)).toEqual([2, 1])
+})
