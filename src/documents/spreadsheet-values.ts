@@ -1,6 +1,6 @@
 import { addDays, calendarDate, formatIsoDate } from '../shared/dates'
 
-const realNumber = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
+const realNumber = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 export const isRealNumberText = (text: string): boolean => realNumber.test(text)
 
@@ -26,7 +26,7 @@ export function excelSerialToDate(serial: number, uses1904Dates = false): string
 
 /** Whether a number format shows a day; "hh:mm" alone doesn't. */
 export function isDateFormatCode(code: string): boolean {
-  const withoutLiterals = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '')
+  const withoutLiterals = code.replace(/"[^"]*"|\[[^[\]]*\]|\\./g, '')
   return /[dy]/i.test(withoutLiterals)
 }
 

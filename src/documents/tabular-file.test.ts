@@ -28,6 +28,19 @@ function workbookOf(rows: string, workbookXml = '<x:workbook/>'): Uint8Array {
   return buildZipArchive(Object.entries(parts).map(([name, xml]) => ({ name, data: utf8(xml) })))
 }
 
+test.each([
+  ['a word of 80,000 letters in a tag', `<row ${'a'.repeat(80_000)}/>`],
+  ['60,000 digits and a letter', `<row><c><v>${'1'.repeat(60_000)}x</v></c></row>`],
+  ['60,000 reading aids without an end', `<row><c t="inlineStr">${'<rPh>'.repeat(60_000)}</c></row>`],
+  ['150,000 rows with an empty cell far to the right', '<row><c r="KN1"/></row>'.repeat(150_000)],
+])('%s hold the reader for no time', (_, rows) => {
+  const workbook = workbookOf(`<row><c><v>1</v></c></row>${rows}`)
+  // The processor's time, not the clock's: other tests run beside this one.
+  const before = process.cpuUsage()
+  expect(readTable(workbook).headers).toEqual(['1'])
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000)
+})
+
 test('reads a workbook of LibreOffice, whatever the file is called', () => {
   // Its sheet "Data" stands behind " Petunjuk ": C2 and D2 are merged, E3, F3 and E6 are formulas.
   const table = readTable(readFileSync(join(import.meta.dirname, 'fixtures/libreoffice.xlsx')), 'data.csv')

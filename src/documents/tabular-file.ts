@@ -40,13 +40,19 @@ export function readTabularFile(
   return tabularFromRows(parseCsvRows(decodeImportText(bytes)), 'csv')
 }
 
-function tabularFromRows(rows: readonly TabularRow[], sourceKind: 'csv' | 'xlsx'): ImportTable {
-  const allRows = rows.filter(row => row.cells.some(cell => cell.trim() !== ''))
+function tabularFromRows(rows: Iterable<TabularRow>, sourceKind: 'csv' | 'xlsx'): ImportTable {
+  const allRows: TabularRow[] = []
+  let tooMany = 0
+  for (const row of rows) {
+    if (row.cells.every(cell => cell.trim() === '')) continue
+    if (allRows.length > maxDataRows) tooMany++
+    else allRows.push(row)
+  }
   if (allRows.length === 0) throw newFileError('File kosong: tidak ada baris judul kolom')
   const [header, ...dataRows] = allRows
-  if (dataRows.length > maxDataRows) {
+  if (tooMany > 0) {
     const limit = formatGroupedInt(maxDataRows)
-    const found = formatGroupedInt(dataRows.length)
+    const found = formatGroupedInt(maxDataRows + tooMany)
     throw newFileError(
       `Maksimal ${limit} baris per impor (file ini ${found} baris). Bagi menjadi beberapa file`,
     )

@@ -41,8 +41,8 @@ const rowElements = xmlElementFinder('row')
 const cellElements = xmlElementFinder('c')
 const values = xmlElementFinder('v')
 
-/** The rows of the first sheet with data, blank ones too. */
-export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): TabularRow[] {
+/** The rows of the first sheet with data, blank ones too; one by one, since a small file can hold very many. */
+export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): Iterable<TabularRow> {
   const entries = readZipEntries(bytes)
   const workbookXml = readXlsxEntryText(entries, 'xl/workbook.xml')
   if (workbookXml === '') throw newFileError('File .xlsx rusak (workbook tidak ada)')
@@ -88,7 +88,8 @@ function chooseSheet(entries: ZipEntries, workbookXml: string): string | undefin
     .sort()[0]
 }
 
-const readingAids = /<(?:[\w.-]+:)?rPh[\s>][\s\S]*?<\/(?:[\w.-]+:)?rPh\s*>/g
+/** One without an end takes the rest with it, so that the end is looked for only once. */
+const readingAids = /<(?:[\w.-]+:)?rPh[\s>][\s\S]*?(?:<\/(?:[\w.-]+:)?rPh\s*>|$)/g
 
 /** The text of a string made of parts with their own fonts, without the reading aids of Japanese. */
 function xlsxRichText(xml: string): string {
@@ -114,14 +115,15 @@ function readDateStyles(stylesXml: string): boolean[] {
   })
 }
 
-function readRows(sheetXml: string, workbook: Workbook, onProgress: OnProgress): TabularRow[] {
+function* readRows(sheetXml: string, workbook: Workbook, onProgress: OnProgress): Iterable<TabularRow> {
   let nextNumber = 1
-  return Array.from(rowElements(sheetXml)).map(({ tag, content }, index, elements) => {
+  const elements = Array.from(rowElements(sheetXml))
+  for (const [index, { tag, content }] of elements.entries()) {
     if (index % rowsPerReport === 0) onProgress(index, elements.length)
     const rowNumber = integerOr(nextNumber, parseXmlAttributes(tag).get('r'))
     nextNumber = rowNumber + 1
-    return readRow(rowNumber, content, workbook)
-  })
+    yield readRow(rowNumber, content, workbook)
+  }
 }
 
 function readRow(rowNumber: number, rowXml: string, workbook: Workbook): TabularRow {
@@ -134,6 +136,7 @@ function readRow(rowNumber: number, rowXml: string, workbook: Workbook): Tabular
     column = reference === undefined ? column + 1 : columnIndex(reference)
     if (column < 0 || column > lastColumn) continue
     const { text, kind } = readCell(attributes, content, workbook)
+    if (text === '') continue
     while (cells.length < column) cells.push('')
     cells[column] = text
     if (kind) marked[kind].add(column)

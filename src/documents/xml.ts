@@ -27,7 +27,8 @@ export function decodeXmlEntities(text: string): string {
   )
 }
 
-const attribute = /([A-Za-z_][\w.:-]*)\s*=\s*"([^"]*)"/g
+/** Only from the start of a word: tried at each letter, a long word would take ages. */
+const attribute = /(?<![\w.:-])([A-Za-z_][\w.:-]*)\s*=\s*"([^"]*)"/g
 
 /** The attributes of a start tag; of their namespace prefixes only "r:" counts. */
 export function parseXmlAttributes(tag: string): Map<string, string> {
