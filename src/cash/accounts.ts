@@ -65,6 +65,13 @@ export function resolvePaymentCashAccountId(db: AppDatabase, method: string): st
   return account
 }
 
+/** For questions, which make and adopt nothing. */
+export const findLocationDrawer = (db: AppDatabase, locationId: string): CashAccount | undefined =>
+  firstDrawer(db, 'location_id = ?', [locationId]) ??
+  firstDrawer(db, 'location_id IS NULL AND ? IN (SELECT id FROM locations WHERE is_default = 1)', [
+    locationId,
+  ])
+
 /** The account of a location's cash drawer, made when it is first needed. */
 export function ensureLocationDrawerAccount(db: AppDatabase, locationId: string): string {
   return (
@@ -101,9 +108,9 @@ function createDrawerAccount(db: AppDatabase, locationId: string): string {
 }
 
 const firstDrawer = (db: AppDatabase, condition: string, values: string[] = []) =>
-  queryOne<Pick<CashAccount, 'id' | 'version'>>(
+  queryOne<CashAccount>(
     db,
-    `SELECT id, version FROM cash_accounts WHERE type = 'CASH_DRAWER' AND deleted_at IS NULL AND ${condition} ORDER BY is_default DESC, created_at, id LIMIT 1`,
+    `SELECT * FROM cash_accounts WHERE type = 'CASH_DRAWER' AND deleted_at IS NULL AND ${condition} ORDER BY is_default DESC, created_at, id LIMIT 1`,
     values,
   )
 

@@ -1,9 +1,9 @@
 import { read, write } from '../app/door'
 import { opensShiftsByItself } from './auto-shifts'
+import { loadOwnShift } from './count-bounds'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
 import { shiftRecapPaper } from './shift-recap'
-import { loadOwnShift } from './shift-summary'
 import { openShift } from './shifts'
 
 export const cash = {

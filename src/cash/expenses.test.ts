@@ -3,9 +3,9 @@ import { type AppDatabase, execute, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { aGroup, type TestGroup } from '../testing/group'
 import { resolvePaymentCashAccountId } from './accounts'
+import { loadOwnShift } from './count-bounds'
 import { recordExpense, voidExpense } from './expenses'
 import { closeOwnShift } from './shift-close'
-import { loadOwnShift } from './shift-summary'
 import { openShift } from './shifts'
 
 let group: TestGroup

@@ -9,7 +9,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { ensureLocationDrawerAccount, insertAccountTransaction, requireActiveCashAccount } from './accounts'
 import { voidCommissionPayoutsOfExpense } from './commission-payouts'
-import { moveDrawerCash } from './shift-cash'
+import { takeCashFromShift } from './shift-cash'
 import { insertCashMovement } from './shifts'
 
 export type Expense = Row<'expenses'>
@@ -48,7 +48,7 @@ export function recordExpense(context: ServiceContext, input: ExpenseInput): Rec
     const id = newId()
     const number = nextDocumentNumber(db, 'EXP')
     const reason = `${number} · ${category}`
-    const shiftId = moveDrawerCash(context, accountId, { type: 'OUT', amount, reason, at })
+    const shiftId = takeCashFromShift(context, accountId, { amount, reason, at })
     insertRow(db, 'expenses', {
       id,
       number,

@@ -64,19 +64,17 @@ export const shiftHolding = (db: AppDatabase, shift: Shift | undefined, cash: nu
   shift && cash <= expectedCash(computeShiftSummary(db, shift)) ? shift : undefined
 
 /**
- * Lets the user's open shift know that cash left its drawer, or came into it, with an account transaction:
- * the next count would book the same money again as a difference. Answers the shift, or nothing when the
- * money touches no drawer of his, or is more than his shift holds and so comes from earlier days.
+ * Lets the user's open shift know that cash left its drawer with an account transaction. Answers the shift, or nothing
+ * when the money touches no drawer of his, or is more than his shift holds and so comes from earlier days.
  */
-export function moveDrawerCash(
+export function takeCashFromShift(
   context: ServiceContext,
   accountId: string,
-  movement: CashMovementInput & { at: string },
+  movement: { amount: number; reason: string; at: string },
 ): string | undefined {
   const { db } = context
-  const open = findOpenStaffShift(context)
-  const shift = movement.type === 'OUT' ? shiftHolding(db, open, movement.amount) : open
+  const shift = shiftHolding(db, findOpenStaffShift(context), movement.amount)
   if (!shift || ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
-  insertCashMovement(context, { ...movement, shift_id: shift.id })
+  insertCashMovement(context, { ...movement, type: 'OUT', shift_id: shift.id })
   return shift.id
 }

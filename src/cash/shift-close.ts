@@ -6,8 +6,9 @@ import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
 import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
+import { countBounds } from './count-bounds'
 import { computeShiftSummary, expectedCash } from './shift-summary'
-import { requireOpenShift, requireShift, type Shift } from './shifts'
+import { insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 
 /** Closes the user's shift with the cash that was counted in the drawer. */
 export function closeOwnShift(context: ServiceContext, countedCash: number, note = ''): Shift {
@@ -15,9 +16,29 @@ export function closeOwnShift(context: ServiceContext, countedCash: number, note
   if (countedCash < 0) throw newInvalidError('Uang dihitung tidak boleh negatif')
   return inTransaction(context.db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
+    noteWhatTheBooksExplain(context, shift, countedCash)
     return writeShiftClose(context, shift, { auditAction: 'CLOSE', countedCash, noteLines: [note] })
   })
 }
+
+/** Moves the expected cash toward the count as far as the books explain it, so that only the rest is booked. */
+function noteWhatTheBooksExplain(context: ServiceContext, shift: Shift, countedCash: number): void {
+  const expected = expectedCash(computeShiftSummary(context.db, shift))
+  const { least, most } = countBounds(context, shift, expected)
+  const explained = Math.min(Math.max(countedCash, least), most) - expected
+  if (explained === 0) return
+  insertCashMovement(context, {
+    id: idsOfClose(shift)('cash_movements'),
+    shift_id: shift.id,
+    type: explained > 0 ? 'IN' : 'OUT',
+    amount: Math.abs(explained),
+    reason: 'Sudah tercatat di buku kas',
+    at: nowIso(),
+  })
+}
+
+/** Counted on two phones that are offline, a shift still counts once. */
+const idsOfClose = (shift: Shift) => actIds(`shift-close|${shift.id}`)
 
 interface ShiftClose {
   auditAction: AuditAction
@@ -67,8 +88,7 @@ function bookDifference(
 ): void {
   const short = difference < 0
   insertAccountTransaction(db, {
-    // Counted on two phones that are offline, the difference still counts once.
-    id: actIds(`shift-close|${shift.id}`)('account_transactions'),
+    id: idsOfClose(shift)('account_transactions'),
     account_id: resolvePaymentCashAccountId(db, 'CASH'),
     at,
     direction: short ? 'OUT' : 'IN',

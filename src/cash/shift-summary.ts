@@ -1,7 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
-import type { ServiceContext } from '../core/service-context'
 import { dailyDrawerFiguresByLocation } from './daily-drawers'
-import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
+import { isAutoDailyDrawer, type Shift } from './shifts'
 
 /** What happened in a shift, in whole rupiah. */
 export interface ShiftSummary {
@@ -35,16 +34,6 @@ export const expectedCash = (summary: ShiftSummary): number =>
   summary.cashIn -
   summary.cashOut -
   summary.cashRefunds
-
-/** The user's own open shift, as the screen about it shows it. */
-export function loadOwnShift(
-  context: ServiceContext,
-): { shift: Shift; summary: ShiftSummary; expectedCash: number } | null {
-  const shift = findOpenStaffShift(context)
-  if (!shift) return null
-  const summary = computeShiftSummary(context.db, shift)
-  return { shift, summary, expectedCash: expectedCash(summary) }
-}
 
 export function computeShiftSummary(db: AppDatabase, shift: Shift): ShiftSummary {
   const { change, ...sales } = summarizeSales(db, shift.id)

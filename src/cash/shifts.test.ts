@@ -5,9 +5,9 @@ import { putSetting } from '../core/settings'
 import { saveDuesSettings } from '../group/settings'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { openDuesAutoShift } from './auto-shifts'
+import { loadOwnShift } from './count-bounds'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
-import { loadOwnShift } from './shift-summary'
 import { dailyDrawerMarker, findOpenStaffShift, insertOpenShift, openShift, requireOpenShift } from './shifts'
 
 let group: TestGroup

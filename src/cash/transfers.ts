@@ -5,7 +5,7 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
 import { insertAccountTransaction, requireActiveCashAccount } from './accounts'
-import { moveDrawerCash } from './shift-cash'
+import { takeCashFromShift } from './shift-cash'
 
 export interface TransferInput {
   fromAccountId: string
@@ -46,8 +46,9 @@ export function transferBetweenAccounts(
         note: reason,
         user_id: user.id,
       })
-      moveDrawerCash(context, account.id, { type: direction, amount, reason, at })
     }
+    // What comes into the drawer enters no shift: the count knows of it.
+    takeCashFromShift(context, from.id, { amount, reason, at })
     insertAuditLog(db, user.id, 'TRANSFER', 'account_transactions', {
       entityId: id,
       after: { fromAccountId, toAccountId, amount, note: typedNote },

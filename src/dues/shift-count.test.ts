@@ -1,0 +1,126 @@
+import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../billing/cancel-payment'
+import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
+import { loadOwnShift } from '../cash/count-bounds'
+import { closeOwnShift } from '../cash/shift-close'
+import { openShift } from '../cash/shifts'
+import type { ServiceContext } from '../core/service-context'
+import { runVivovSetup } from '../setup/first-setup'
+import { aGroup, moveClock, type TestGroup } from '../testing/group'
+import { issueReadyBills } from './bills/issue-bills'
+import { payMemberInvoices } from './bills/pay-member-invoices'
+import { handOverCash } from './cashbook/collectors/collector-cash'
+import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
+import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
+import { saveOpeningBalances } from './cashbook/opening-balances'
+import { computeVivovBalances } from './ledger/balances'
+import { generalFundId, listBookCashAccounts } from './ledger/funds'
+
+/** Houses that owe 75.000 each; the owner keeps the box. */
+let group: TestGroup
+let bills: string[]
+let drawer: string
+let bank: string
+let fundId: string
+
+beforeEach(async () => {
+  group = await aGroup()
+  const { db, context } = group
+  runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'kas', prices: { DIHUNI: 75_000 } }],
+    houses: [{ block: 'A', first: 1, last: 4 }],
+    startMonth: '2025-01',
+  })
+  bills = issueReadyBills(context, generateDueDuesInvoices(context))
+  ;[drawer, bank] = listBookCashAccounts(db).map(({ id }) => id)
+  fundId = generalFundId(db)!
+})
+
+function take(amount: number, officer: ServiceContext = group.context): string {
+  const bill = bills.pop()!
+  return payMemberInvoices(officer, { invoiceIds: [bill], amount, method: 'CASH', key: bill })[0].paymentId
+}
+
+const spend = (amount: number) =>
+  recordVivovExpense(group.context, {
+    amount,
+    purpose: 'Lampu',
+    fundId,
+    accountId: drawer,
+    noReceiptReason: 'hilang',
+  })
+
+const transfer = (amount: number, fromAccountId: string, toAccountId: string) =>
+  transferBetweenCashAccounts(group.context, { fromAccountId, toAccountId, amount, note: '' })
+
+function handOver(amount: number): void {
+  take(amount, group.as('PETUGAS'))
+  handOverCash(group.as('PETUGAS'), amount)
+}
+
+function bookedByCount(counted: number, officer = group.context): number {
+  const before = computeVivovBalances(group.db).total
+  const { cash_diff } = closeOwnShift(officer, counted)
+  expect(computeVivovBalances(group.db).total - before).toBe(cash_diff)
+  return cash_diff!
+}
+
+test.each<[string, number, number, () => unknown]>([
+  ['nothing', 150_000, 0, () => {}],
+  ['an expense of 120.000', 30_000, 0, () => spend(120_000)],
+  ['that expense, and 80.000 taken in', 50_000, -10_000, () => [spend(120_000), take(80_000)]],
+  [
+    'that expense, cancelled',
+    30_000,
+    -70_000,
+    () => cancelVivovExpense(group.context, spend(120_000), 'keliru'),
+  ],
+  ['an expense of 20.000', 70_000, -10_000, () => spend(20_000)],
+  ['120.000 to the bank', 30_000, 0, () => transfer(120_000, drawer, bank)],
+  ['a handover of 200.000', 100_000, 0, () => handOver(200_000)],
+  ['a handover of 200.000', 350_000, 0, () => handOver(200_000)],
+  ['a handover of 200.000', 355_000, 5000, () => handOver(200_000)],
+  ['a handover of 200.000', 90_000, -10_000, () => handOver(200_000)],
+  ['200.000 that a collector still holds', 160_000, 10_000, () => take(200_000, group.as('PETUGAS'))],
+])('50.000 of yesterday, 100.000 of today, then %s: a count of %i books %i', (_, counted, booked, then) => {
+  take(50_000)
+  moveClock('2025-01-11')
+  take(100_000)
+  then()
+  expect(bookedByCount(counted)).toBe(booked)
+})
+
+test('the opening balance is not booked again, and money to the bank and back enters no shift', () => {
+  saveOpeningBalances(group.context, { [drawer]: 9_000_000 }, { [fundId]: 9_000_000 })
+  take(255_000)
+  transfer(9_000_000, drawer, bank)
+  transfer(9_000_000, bank, drawer)
+  expect(loadOwnShift(group.context)?.expectedCash).toBe(255_000)
+  expect(bookedByCount(9_255_000)).toBe(0)
+})
+
+test('a shift with an opening amount explains only what came into the drawer since', () => {
+  saveOpeningBalances(group.context, { [drawer]: 2_000_000, [bank]: 30_000 }, { [fundId]: 2_030_000 })
+  openShift(group.context, 100_000)
+  handOver(200_000)
+  transfer(30_000, bank, drawer)
+  expect(bookedByCount(331_000)).toBe(1000)
+})
+
+test('payments that were given back from the box leave nothing to book', () => {
+  take(50_000)
+  moveClock('2025-01-11')
+  const payments = [take(83_000), take(75_000, group.as('CASHIER'))]
+  closeOwnShift(group.as('CASHIER'), 75_000)
+  for (const id of payments.reverse()) cancelBillPayment(group.context, id, 'salah catat')
+  expect(bookedByCount(8000)).toBe(0)
+})
+
+test("a collector's count knows nothing of the box", () => {
+  take(50_000)
+  closeOwnShift(group.context, 50_000)
+  take(75_000, group.as('PETUGAS'))
+  expect(bookedByCount(80_000, group.as('PETUGAS'))).toBe(5000)
+})
