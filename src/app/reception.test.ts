@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { execute, inTransaction } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { putMeta } from '../core/settings'
+import { newStorageError } from '../platform/sqlite'
 import { AppError } from '../shared/errors'
 import { aGroup, type TestGroup } from '../testing/group'
 import { type Door, read, write } from './door'
@@ -30,6 +31,9 @@ const desk = {
       note({ db })
       throw new TypeError('nomor 0812-3456-7890 "Budi" eyJhbGci.eyJzdWIi rusak')
     })
+  }),
+  findsNoRoom: write((): void => {
+    throw newStorageError('disk is full')
   }),
   givesWhatCannotCross: read(() => () => {}),
 }
@@ -104,4 +108,13 @@ test('an answer that can’t cross is a fault, not a silence', async () => {
   const [reply] = await visit(group).ask('givesWhatCannotCross')
   expect(reply).toMatchObject({ id: 7, failure: { fault: expect.stringContaining('DataCloneError') } })
   expect(logged(group)).toHaveLength(1)
+})
+
+test('a full storage is told in its own words, and reaches the error log', async () => {
+  const group = await aGroup()
+  const said = await visit(group).ask('findsNoRoom')
+  expect(said.at(-1)).toMatchObject({ failure: { rule: { code: 'STORAGE_FAILED' } } })
+  expect(copyErrorEntries(group.env.errorLog)).toMatchObject([
+    { message: expect.stringContaining('disk is full'), count: 1 },
+  ])
 })

@@ -85,7 +85,7 @@ export function openReception(
         noticeChanges()
         send({ id, answer }) // fails for what can't cross
       } catch (error) {
-        if (!(error instanceof AppError)) recordFault(error)
+        if (!(error instanceof AppError) || error.code === 'STORAGE_FAILED') recordFault(error)
         noticeChanges()
         send({ id, failure: failureOf(error) })
       }

@@ -61,10 +61,15 @@ export const canReachPhotoServer = ({ db, apiAccess }: PhotoPlace): boolean =>
   serverToken(apiAccess) !== undefined && syncEnabled(db)
 
 /** Removes deleted photos from the server and sends it new ones, some at a time. It never throws. */
-export async function exchangePhotos(place: PhotoPlace, photos: ExchangedPhotos): Promise<PhotoExchange> {
+export async function exchangePhotos(
+  place: PhotoPlace,
+  photos: ExchangedPhotos,
+  prepare: () => unknown,
+): Promise<PhotoExchange> {
   const done: PhotoExchange = { uploaded: 0, deleted: 0, failed: 0 }
-  if (!canReachPhotoServer(place)) return done
   try {
+    if (!canReachPhotoServer(place)) return done
+    prepare()
     await deleteFromServer(place, photos, done)
     await uploadWaiting(place, photos, done)
   } catch {

@@ -33,4 +33,7 @@ test('the photos that back the books go to the server, once their rows are there
   expect(asked).toEqual([`PUT /api/v1/photos/vivov/${sent}`, `DELETE /api/v1/photos/vivov/${sent}`])
   // An id that is none leads to no file either: the expense shows its other photos.
   expect(listExpensePhotoIds(db, 'x')).toEqual([unpushed])
+  // Work in the background fails silently, also at its first step.
+  execute(db, 'DROP TABLE vivov_photos')
+  expect(await uploadDuesPhotos(env)).toEqual({ uploaded: 0, deleted: 0, failed: 1 })
 })

@@ -1,6 +1,5 @@
 import { type AppDatabase, reviseRows } from '../core/database'
 import {
-  canReachPhotoServer,
   type ExchangedPhotos,
   exchangePhotos,
   type PhotoExchange,
@@ -24,10 +23,8 @@ export const storeVivovPhoto = (files: FileStore, id: string, photo: Uint8Array)
   storePhoto(files, bookPhotos, id, photo)
 
 /** To be run after each exchange with the group's other phones. */
-export async function uploadDuesPhotos(place: PhotoPlace): Promise<PhotoExchange> {
-  if (canReachPhotoServer(place)) markPhotosForCloud(place.db)
-  return exchangePhotos(place, bookPhotos)
-}
+export const uploadDuesPhotos = (place: PhotoPlace): Promise<PhotoExchange> =>
+  exchangePhotos(place, bookPhotos, () => markPhotosForCloud(place.db))
 
 const markPhotosForCloud = (db: AppDatabase): void =>
   reviseRows(

@@ -48,8 +48,11 @@ function connectWorker(worker: Worker, name: string, events: Events) {
     else if ('progress' in data) showProgress(data.id, data.progress)
     else settle(data)
   }
-  // Later ones are single faults, which the worker records itself.
-  worker.onerror = event => hasAnswered || events.stopped(event.message)
+  // Later ones are single faults, which the worker records itself: passed on, the page would record them again.
+  worker.onerror = event => {
+    event.preventDefault()
+    if (!hasAnswered) events.stopped(event.message)
+  }
 
   function settle(reply: Extract<FromWorker, { answer: unknown } | { failure: Failure }>) {
     const question = waiting.get(reply.id)

@@ -62,7 +62,5 @@ export function prunePaymentProofFiles({ db, files }: Pick<PhotoPlace, 'db' | 'f
 }
 
 /** To be run after each exchange with the group's other phones. */
-export async function runProofUploadQueue(place: PhotoPlace): Promise<PhotoExchange> {
-  if (canReachPhotoServer(place)) prunePaymentProofFiles(place)
-  return exchangePhotos(place, proofs)
-}
+export const runProofUploadQueue = (place: PhotoPlace): Promise<PhotoExchange> =>
+  exchangePhotos(place, proofs, () => prunePaymentProofFiles(place))
