@@ -7,6 +7,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { parseJsonList } from '../shared/json'
 import { billLineKinds } from '../shared/labels/billing'
+import { formatRupiah } from '../shared/money'
 import { isDiscountKind } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
 import {
@@ -41,6 +42,7 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
   if (isDiscountKind(kind) ? amountIdr >= 0 : amountIdr <= 0)
     throw newInvalidError('Nominal baris tidak valid')
   if (label === '' || label.length > 120) throw newInvalidError('Nama baris wajib diisi (maksimal 120 huruf)')
+  refuseTotalBelowPaid(invoice, amountIdr)
 
   return inTransaction(db, () => {
     const id = newId()
@@ -60,7 +62,6 @@ export function addInvoiceLine(context: ServiceContext, invoiceId: string, line:
     })
     markInvoiceEdited(db, invoice)
     settleInvoice(context, invoice.id)
-    refuseTotalBelowZero(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_ADD', 'bill_invoices', {
       entityId: invoiceId,
       after: { kind, label, amount: amountIdr },
@@ -90,11 +91,11 @@ export function removeInvoiceLine(context: ServiceContext, lineId: string, reaso
   if (line.source !== 'MANUAL')
     throw newInvalidError('Baris ini dihitung otomatis. Ubah kontrak atau angka meterannya.')
   requireOpenForEdits(invoice)
+  refuseTotalBelowPaid(invoice, -line.amount_idr)
   inTransaction(db, () => {
     softDelete(db, 'bill_invoice_lines', lineId)
     markInvoiceEdited(db, invoice)
     settleInvoice(context, invoice.id)
-    refuseTotalBelowZero(db, invoice)
     insertAuditLog(db, user.id, 'BILL_LINE_REMOVE', 'bill_invoices', {
       entityId: invoice.id,
       before: { kind: line.kind, label: line.label, amount: line.amount_idr },
@@ -163,6 +164,7 @@ export function waiveLateFee(
   const note = reason.trim()
   if (amount < 1) throw newInvalidError('Nominal tidak valid')
   if (note === '') throw newInvalidError('Alasan wajib diisi')
+  refuseTotalBelowPaid(invoice, -Math.min(amount, invoice.late_fee_idr))
   inTransaction(db, () => {
     const at = nowIso()
     const waivers = [...lateFeeWaivers(invoice), { amount, reason: note, by: user.id, at }]
@@ -186,9 +188,15 @@ function requireOpenForEdits({ status }: BillInvoice): void {
   if (status === 'PAID' || status === 'VOID') throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
 }
 
-/** A zero too many in a discount would mark the bill as paid, and a paid bill can't be corrected any more. */
-function refuseTotalBelowZero(db: AppDatabase, before: BillInvoice): void {
-  const { subtotal_idr } = requireBillInvoice(db, before.id)
-  if (subtotal_idr < 0 && subtotal_idr < before.subtotal_idr)
-    throw newInvalidError('Potongan lebih besar dari tagihan')
+/**
+ * A receipt that was handed out must still add up. And a zero too many in a discount would mark the bill as paid,
+ * which can't be corrected any more.
+ */
+function refuseTotalBelowPaid({ subtotal_idr, paid_idr }: BillInvoice, change: number): void {
+  if (change >= 0 || subtotal_idr + change >= paid_idr) return
+  throw newInvalidError(
+    paid_idr > 0
+      ? `Tagihan tidak boleh kurang dari yang sudah dibayar (${formatRupiah(paid_idr)}). Batalkan pembayarannya dulu.`
+      : 'Potongan lebih besar dari tagihan',
+  )
 }

@@ -5,7 +5,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
 import { allocatePaymentsOverLines } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
-import { invoiceWarnings } from './invoice-warnings'
+import { belowZeroWarning, invoiceWarnings } from './invoice-warnings'
 import {
   type BillInvoice,
   type BillInvoiceLine,
@@ -60,6 +60,8 @@ export function markIssued(
   invoice: BillInvoice,
   lines: readonly BillInvoiceLine[],
 ): void {
+  if (invoice.subtotal_idr < 0)
+    throw newInvalidError(`${belowZeroWarning.text} ${invoice.number}. Perbaiki dulu.`)
   const payments = toAllocationPayments(listInvoicePayments(db, invoice.id))
   const allocation = allocatePaymentsOverLines(toAllocationLines(lines), payments)
   const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: user.id }

@@ -3,7 +3,8 @@ import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { execute, insertRow, queryAll } from '../core/database'
 import { setManagedOutlet } from '../core/device-location'
 import { listBookCashAccounts } from '../dues/ledger/funds'
-import { listFeeCatalog } from '../dues/members/fees'
+import { applyFeeChangeToMembers, listFeeCatalog } from '../dues/members/fees'
+import { createMemberFromForm } from '../dues/members/save-member'
 import { loadDuesSettings, saveDuesSettings } from '../group/settings'
 import { aGroup, moveClock } from '../testing/group'
 import { runVivovSetup } from './first-setup'
@@ -53,18 +54,40 @@ test('run again, it writes the chosen fees anew and adds what is missing, or not
   expect(listBookCashAccounts(db).map(({ name }) => name)).toEqual(['Tunai Bendahara', 'Rekening kelompok'])
 })
 
-test('members who were there before are billed by the fees and the due day of the set-up', async () => {
+test('a later run moves the due day, and neither bills its new fee nor applies prices before their time', async () => {
   const { db, context } = await aGroup()
   const [keamanan, sampah] = neighbourhood.fees
   const house = { ...neighbourhood, houses: [{ block: 'A', first: 1, last: 1 }], startMonth: '2025-02' }
+  const setPrice = (from: string, to: string) =>
+    execute(db, 'UPDATE vivov_fee_catalog SET prices_json = replace(prices_json, ?, ?)', [from, to])
   runVivovSetup(context, { ...house, fees: [keamanan] })
+  setPrice('50000', '60000')
+  applyFeeChangeToMembers(context, '2025-04')
+  setPrice('60000', '70000')
   runVivovSetup(context, { ...house, houses: [], fees: [sampah], startMonth: '2025-03', dueDay: 5 })
   moveClock('2025-04-01')
   generateDueDuesInvoices(context)
   expect(queryAll(db, 'SELECT due_on, subtotal_idr AS total FROM bill_invoices ORDER BY period')).toEqual([
     { due_on: '2025-02-10', total: 50_000 },
-    { due_on: '2025-03-05', total: 75_000 },
-    { due_on: '2025-04-05', total: 75_000 },
+    { due_on: '2025-03-05', total: 50_000 },
+    { due_on: '2025-04-05', total: 60_000 },
+  ])
+})
+
+test('the first set-up bills those who were there before; no form then offers a month before its fees', async () => {
+  const { db, context, ask } = await aGroup()
+  createMemberFromForm(context, { code: 'B-1', firstBilledMonth: '2025-01' })
+  const offered = async () => [
+    (await ask('home', 'setupForm')).earliestMonth,
+    (await ask('members', 'form')).earliestMonth,
+  ]
+  expect(await offered()).toEqual(['2025-01', '2025-01'])
+  runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-02' })
+  expect(await offered()).toEqual(['2025-02', '2025-02'])
+  moveClock('2025-02-01')
+  generateDueDuesInvoices(context)
+  expect(queryAll(db, 'SELECT period, subtotal_idr AS total FROM bill_invoices')).toEqual([
+    { period: '2025-02', total: 85_000 },
   ])
 })
 

@@ -6,12 +6,12 @@ import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { fundIdFor, seedDefaultFunds } from '../dues/ledger/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/classes'
-import { applyFeeChangeToMembers, feeIdFor, listFeeCatalog } from '../dues/members/fees'
+import { applyDueDayToMembers, applyFeeChangeToMembers, feeIdFor, listFeeCatalog } from '../dues/members/fees'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
 import { requireVivovManage } from '../group/rights'
-import { type DuesSettings, loadDuesSettings, saveDuesSettings } from '../group/settings'
+import { type DuesSettings, loadDuesSettings, saveDuesSettings, todayKeyInZone } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
 
 /** What the officers tell of a new group before its first bills. */
@@ -50,6 +50,7 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     throw newInvalidError('Jatuh tempo dari tanggal 1 sampai 28')
   const { db, user } = context
   return inTransaction(db, () => {
+    const isFirst = !isGroupSetUp(db)
     const locationId = requireStoreLocationId(db)
     const kind = currentGroupKind(db)
     seedDefaultMemberClasses(db, locationId, kind)
@@ -61,10 +62,12 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
       area: input.area.trim() || undefined,
       dueDay,
     })
-    if (fees.length > 0) applyFeeTemplates(context, fees, startMonth)
-    // Who was here before is billed by the new fees and due day too. Without any, prices that an officer changed
-    // but didn't apply yet go on waiting.
-    if (fees.length > 0 || movesDueDay) applyFeeChangeToMembers(context, startMonth)
+    // Later the officer is asked from when a new fee is billed, as after every change of the fees; and prices that
+    // were put off, or dated later, go on waiting.
+    if (fees.length > 0)
+      applyFeeTemplates(context, fees, isFirst ? startMonth : todayKeyInZone(db).slice(0, 7))
+    if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
+    if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'
         ? houses.flatMap(range => addHousesInBatch(context, { ...range, firstBilledMonth: startMonth }))

@@ -15,6 +15,10 @@ export function rejectNik(text: string | null | undefined): void {
   if (looksLikeNik(text)) throw new AppError('VIVOV_NIK', nikWarning.caught)
 }
 
+/** For the texts beside an amount, which are full of dates and other numbers: only 16 digits in a row count. */
+export const rejectUnbrokenNik = (text: string | null | undefined): void =>
+  rejectNik(text?.match(/\d{16}/)?.[0])
+
 const digitRuns = /\d[\d .-]{14,}\d/g
 
 /** The text without them; shorter numbers, such as telephones, stay. */

@@ -63,6 +63,20 @@ export function refreshMemberScheduleTerms(
   return saved
 }
 
+/** Saves the terms from a month on again as they stand, but for the group's due day, and redrafts the bills. */
+export function refreshDueDay(context: ServiceContext, scheduleId: string, fromMonth: string): void {
+  const { db } = context
+  const versions = loadScheduleTermsHistory(db, scheduleId)
+  const first = firstBilledMonth(db, scheduleId, fromMonth)
+  const changes = versions.map(({ effectiveOn }) => effectiveOn.slice(0, 7))
+  for (const month of termChangeMonths(first, [], changes)) {
+    const terms = termsInForceAt(versions, `${month}-31`)!
+    const due = { ...terms.due, day: duesDueDay(db) }
+    saveBillScheduleTerms(context, scheduleId, `${month}-01`, 'Jatuh tempo diubah', { ...terms, due })
+  }
+  redraftBills(db, scheduleId)
+}
+
 /** A version for each month, from the given one on, with which the member's terms may change. */
 export function composeMemberScheduleTerms(
   db: AppDatabase,
@@ -90,7 +104,7 @@ export function composeMemberScheduleTerms(
 }
 
 /** Nobody is billed before the schedule begins, nor for the months of an absence, which end with that of the return. */
-function firstBilledMonth(db: AppDatabase, scheduleId: string, fromMonth: string): string {
+export function firstBilledMonth(db: AppDatabase, scheduleId: string, fromMonth: string): string {
   const start = requireBillSchedule(db, scheduleId).start_on.slice(0, 7)
   const { returnedAt } = queryOne<{ returnedAt: string | null }>(
     db,

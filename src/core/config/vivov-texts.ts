@@ -20,6 +20,13 @@ export const waTexts = {
     'Transfer ke {rekening}.',
     'Terima kasih. {bendahara}, {jabatan}',
   ),
+  nothingOwed: lines(
+    '{salam} {nama} ({rumah}),',
+    'Tagihan {kelompok} untuk {periode}:',
+    '{rincian}',
+    'Total {total}, tidak ada yang perlu dibayar.',
+    'Terima kasih. {bendahara}, {jabatan}',
+  ),
   reminder:
     '{nama}, sekadar mengingatkan vivov {kelompok} bulan {periode} {total} belum tercatat. Bila sudah transfer, abaikan pesan ini atau kirim bukti di tautan: {tautan}',
   reminderNoLink:

@@ -5,6 +5,7 @@ import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind } from '../../group/group-kind'
+import { loadDuesSettings } from '../../group/settings'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { returnSharesToPayer, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
@@ -50,6 +51,13 @@ export function billingWords({ db }: ServiceContext): BillingWords {
   return {
     payer: words.payer,
     block: houses ? words.block : null,
-    draftNote: `Draf dibuat otomatis tanggal 1 untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
+    draftNote: `Draf dibuat otomatis ${draftDay(db)} untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
   }
+}
+
+function draftDay(db: AppDatabase): string {
+  const { dueDay, draftDaysBefore } = loadDuesSettings(db)
+  return dueDay > draftDaysBefore
+    ? `tanggal ${dueDay - draftDaysBefore}`
+    : `${draftDaysBefore} hari sebelum jatuh tempo`
 }

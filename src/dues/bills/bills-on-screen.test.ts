@@ -5,7 +5,12 @@ import {
   markInvoiceChecked,
   removeInvoiceLine,
 } from '../../billing/edit-invoice'
-import { listInvoiceLines, listPossibleDuplicatePayments, requireBillInvoice } from '../../billing/invoices'
+import {
+  listInvoiceLines,
+  listPossibleDuplicatePayments,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+} from '../../billing/invoices'
 import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
@@ -16,6 +21,7 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { loadUnpaidBills } from './answers/unpaid-bills'
+import { billingWords } from './billing-wiring'
 import { requireDuesInvoiceRow } from './dues-invoices'
 import { markInvoiceSent } from './issue-bills'
 import { loadBill } from './kit-invoices'
@@ -123,6 +129,47 @@ test('a charge stays while a discount larger than the rest of the bill leans on 
   removeInvoiceLine(group.context, discount, '')
   removeInvoiceLine(group.context, charge, '')
   expect(requireBillInvoice(group.db, march).subtotal_idr).toBe(75_000)
+})
+
+const discount = (amount: number) =>
+  addInvoiceLine(group.context, march, {
+    kind: 'DISCOUNT',
+    code: 'DISCOUNT',
+    label: 'Potongan',
+    amountIdr: -amount,
+    note: '',
+  })
+
+test('no discount takes a bill below what was paid of it', () => {
+  issueBillInvoice(group.context, march)
+  pay(60_000, 'part')
+  expect(() => discount(15_001)).toThrow('yang sudah dibayar (Rp60.000)')
+  discount(15_000)
+  expect(status()).toBe('PAID')
+})
+
+test('a draft whose fees fell under its discount waits; a bill of nothing asks for nothing', () => {
+  const { context, db } = group
+  discount(75_000)
+  const setFee = (amount_idr: number) => {
+    updateRows(db, 'bill_invoice_lines', { amount_idr }, "code = 'FEE:sampah'", [])
+    recomputeInvoiceTotals(db, march)
+  }
+  setFee(20_000)
+  markInvoiceChecked(context, march)
+  expect([status(), issueReadyInvoices(context, [march])]).toEqual(['CHECK', []])
+  expect(() => issueBillInvoice(context, march)).toThrow('Potongan lebih besar dari tagihan C12-2403')
+  setFee(25_000)
+  issueBillInvoice(context, march)
+  expect(billWaText(context, march)).toContain('Total Rp0, tidak ada yang perlu dibayar.')
+})
+
+test.each([
+  [28, 'tanggal 19'],
+  [5, '9 hari sebelum jatuh tempo'],
+])('with due day %i drafts are promised for "%s"', (dueDay, words) => {
+  saveDuesSettings(group.db, { dueDay })
+  expect(billingWords(group.context).draftNote).toContain(`otomatis ${words} untuk`)
 })
 
 test('equal payments are suspicious until an officer confirms the second', () => {

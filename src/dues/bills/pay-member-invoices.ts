@@ -62,7 +62,8 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
 
   return inTransaction(db, () => {
     const chosen = rows.map(row => row.invoice)
-    const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn) : []
+    const left = chosen.reduce((rest, invoice) => rest - unpaidRest(invoice), amount)
+    const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn, left) : []
     openDuesAutoShift(context)
     return distributePayment(chosen, ahead, amount).map(({ invoiceId, share }) => {
       const result = receiveInvoicePayment(context, invoiceId, shareOf(invoiceId, share))
@@ -104,8 +105,9 @@ const billMonthsAhead = (
   scheduleId: string,
   months: number,
   paidOn: string,
+  money: number,
 ): BillInvoice[] =>
-  prepayMemberMonths(context, scheduleId, months, paidOn)
+  prepayMemberMonths(context, scheduleId, months, paidOn, money)
     .map(id => requireBillInvoice(context.db, id))
     .filter(isPayable)
 

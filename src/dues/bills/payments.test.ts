@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
-import { waiveLateFee } from '../../billing/edit-invoice'
+import { addInvoiceLine, waiveLateFee } from '../../billing/edit-invoice'
 import { requireBillInvoice } from '../../billing/invoices'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
@@ -306,11 +306,12 @@ test('a cancelled payment does not end the lateness', () => {
   expect(requireBillInvoice(group.db, march).late_fee_idr).toBe(31_000)
 })
 
-test('what was paid of a late fee before it was forgiven becomes credit, and so does the next payment', () => {
+test('what was paid of a late fee is not forgiven by hand; after another phone did so, it becomes credit', () => {
   const rule = JSON.stringify({ mode: 'ONCE', amount_idr: 7000 })
   updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [march])
   pay([march], 53_000, 'k-1')
-  waiveLateFee(group.context, march, 7000, 'sakit')
+  expect(() => waiveLateFee(group.context, march, 7000, 'sakit')).toThrow('yang sudah dibayar (Rp53.000)')
+  updateRows(group.db, 'bill_invoices', { late_fee_waived_json: '[{"amount":7000}]' }, 'id = ?', [march])
   const whole = pay([march], 4000, 'k-2')
   expect(whole).toMatchObject([{ saleId: null, excess: 4000, invoiceStatus: 'PAID' }])
   expect(customerCreditBalance(group.context, payer)).toBe(7000)
@@ -326,4 +327,33 @@ test('a late fee that was forgiven leaves the bill with the next payment', () =>
   waiveLateFee(group.context, march, 7000, 'sakit')
   pay([march], 40_000, 'k-2')
   expect(requireBillInvoice(group.db, march)).toMatchObject({ status: 'PAID', subtotal_idr: 50_000 })
+})
+
+test.each([
+  [100_000, []],
+  [170_000, ['PAID', 'PART']],
+])('with %i for two bills and twelve months, the months ahead are %j', (amount, ahead) => {
+  payMemberInvoices(group.context, {
+    invoiceIds: [march, april],
+    amount,
+    method: 'CASH',
+    key: 'k',
+    monthsAhead: 12,
+  })
+  const issued = queryAll<{ status: string }>(group.db, 'SELECT status FROM bill_invoices ORDER BY period')
+  expect(issued.map(({ status }) => status)).toEqual(['PAID', 'PAID', ...ahead])
+})
+
+test('the quote for months ahead includes what was charged on a draft by hand', () => {
+  const { context } = group
+  moveClock('2024-05-02')
+  const [may] = runBillSchedule(context, 's1', '2024-05-02')
+  addInvoiceLine(context, may, {
+    kind: 'FEE',
+    code: 'FEE:manual',
+    label: 'Tenda',
+    amountIdr: 20_000,
+    note: '',
+  })
+  expect(quoteMemberPrepay(context, 'member-C-12', 3).total).toBe(170_000)
 })

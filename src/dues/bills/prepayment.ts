@@ -1,6 +1,7 @@
 import { requireBillingApp, requireBillingAppRight } from '../../billing/bill-apps'
-import { listInvoiceLines, requireBillInvoice } from '../../billing/invoices'
+import { listInvoiceLines, requireBillInvoice, scheduleInvoiceId, unpaidRest } from '../../billing/invoices'
 import { markIssued } from '../../billing/issue-invoices'
+import { firstBilledMonth } from '../../billing/schedules/member-terms'
 import { type PlannedInvoice, writePlannedInvoice } from '../../billing/schedules/planned-invoices'
 import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
 import { storedPeriods } from '../../billing/schedules/schedule-runs'
@@ -18,12 +19,16 @@ import { addMonthsToKey } from '../../shared/periods'
 
 const MOST_MONTHS = 12
 
-/** Bills the next months at once, in the caller's transaction, which then pays them. Answers the bills' ids. */
+/**
+ * Bills the next months at once, in the caller's transaction, which then pays them; answers the bills' ids. Only as
+ * far as the money reaches: a month that was issued and got nothing would be a debt.
+ */
 export function prepayMemberMonths(
   context: ServiceContext,
   scheduleId: string,
   months: number,
   paidOn: string,
+  money: number,
 ): string[] {
   const { db, user } = context
   const schedule = requireBillSchedule(db, scheduleId)
@@ -31,11 +36,19 @@ export function prepayMemberMonths(
   if (schedule.status !== 'ACTIVE') throw newInvalidError('Jadwal tagihan ini tidak aktif')
   const periods = selectPrepaidPeriods(db, schedule, months, paidOn)
   return inTransaction(db, () => {
-    const ids = periods.map(planned => issueAhead(context, schedule, planned))
-    insertAuditLog(db, user.id, 'BILL_PREPAY', 'bill_schedules', {
-      entityId: scheduleId,
-      after: { months, periods: periods.map(({ period }) => period) },
-    })
+    const ids: string[] = []
+    let left = money
+    for (const planned of periods) {
+      if (left < 1) break
+      const id = issueAhead(context, schedule, planned)
+      left -= unpaidRest(requireBillInvoice(db, id))
+      ids.push(id)
+    }
+    if (ids.length > 0)
+      insertAuditLog(db, user.id, 'BILL_PREPAY', 'bill_schedules', {
+        entityId: scheduleId,
+        after: { months: ids.length, periods: periods.slice(0, ids.length).map(({ period }) => period) },
+      })
     return ids
   })
 }
@@ -68,10 +81,16 @@ export function quoteMemberPrepay({ db }: ServiceContext, memberId: string, mont
       : []
   const periods = ahead.map(({ period, lines }) => ({
     period,
-    amount: lines.reduce((sum, line) => sum + line.amountIdr, 0),
+    amount: lines.reduce((sum, line) => sum + line.amountIdr, handMadeTotal(db, schedule, period)),
   }))
   return { periods, total: periods.reduce((sum, { amount }) => sum + amount, 0) }
 }
+
+/** What officers added to the month's draft stays on the bill. */
+const handMadeTotal = (db: AppDatabase, schedule: BillSchedule, period: string): number =>
+  listInvoiceLines(db, scheduleInvoiceId(schedule.id, period))
+    .filter(({ source }) => source === 'MANUAL')
+    .reduce((sum, line) => sum + line.amount_idr, 0)
 
 /**
  * The next months that aren't billed yet, at the prices known on the first day: whoever pays ahead isn't asked
@@ -85,7 +104,9 @@ function selectPrepaidPeriods(
 ): PlannedInvoice[] {
   if (months < 1 || months > MOST_MONTHS) throw newInvalidError('Bayar di muka 1 sampai 12 bulan')
   const planner = requireBillingApp(schedule.app).makePlanner(db, schedule)
-  const knownBy = firstDay > schedule.start_on ? firstDay : schedule.start_on
+  // Who is new, or has just returned, has no prices before the first billed month.
+  const billedFrom = `${firstBilledMonth(db, schedule.id, firstDay.slice(0, 7))}-01`
+  const knownBy = [firstDay, schedule.start_on, billedFrom].sort().at(-1)!
   const versions = loadScheduleTermsHistory(db, schedule.id).filter(
     ({ effectiveOn }) => effectiveOn <= knownBy,
   )

@@ -3,7 +3,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
-import { rejectNik } from '../../shared/nik'
+import { rejectUnbrokenNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { fundBalance } from '../ledger/balances'
 import { generalFundId } from '../ledger/funds'
@@ -64,6 +64,6 @@ export const isReceiptReason = (text: string | null | undefined): boolean => (te
 export function cleanExpenseText(text: string | undefined, longest: number, label: string): string | null {
   const cleaned = trimToNull(text)
   if (cleaned && cleaned.length > longest) throw newInvalidError(`${label} paling banyak ${longest} huruf`)
-  rejectNik(cleaned)
+  rejectUnbrokenNik(cleaned)
   return cleaned
 }

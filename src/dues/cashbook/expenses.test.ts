@@ -8,7 +8,7 @@ import { computeVivovBalances } from '../ledger/balances'
 import { fundIdFor, listBookCashAccounts } from '../ledger/funds'
 import { loadExpenseDetail } from './answers/money-forms'
 import { listExpensesAwaitingApproval, loadExpenseRecord } from './expense-records'
-import { checkExpenseDraft } from './expense-rules'
+import { checkExpenseDraft, cleanExpenseText } from './expense-rules'
 import { approveExpenseLater, cancelVivovExpense, type ExpenseDraft, recordVivovExpense } from './expenses'
 import { moveBetweenFunds } from './fund-moves'
 import { recordOtherIncome } from './other-income'
@@ -109,12 +109,17 @@ test('the receipt’s photo is kept with the expense', () => {
   expect(loadExpenseDetail(group.context, id).photos).toEqual([])
 })
 
+test('two dates in a note are no identity number', () => {
+  const note = 'Gaji 01-11-2026 - 30-11-2026'
+  expect(cleanExpenseText(note, 200, 'Catatan')).toBe(note)
+})
+
 test.each<[string, Partial<ExpenseDraft>]>([
   ['Pilih untuk apa uangnya', { purpose: ' ' }],
   ['Pilih pos dana', { fundId: '' }],
   ['Akun kas/bank tidak ditemukan', { accountId: '' }],
   ['Dibayar ke paling banyak 60 huruf', { payee: 'x'.repeat(61) }],
-  ['Catatan ini berisi 16 angka', { note: 'NIK 3201 0123 4567 8901' }],
+  ['Catatan ini berisi 16 angka', { note: 'NIK 3201012345678901' }],
   ['Foto terlalu besar', { photo: new Uint8Array(8 * 1024 * 1024 + 1) }],
 ])('refused without a trace: %s', (message, changes) => {
   const before = balances()

@@ -5,6 +5,7 @@ import {
   insertRow,
   inTransaction,
   queryAll,
+  queryOne,
   reviseRow,
   reviseRows,
 } from '../../core/database'
@@ -150,6 +151,26 @@ export const findOrCreateContactCustomer = (
 ): string =>
   (phone && findCustomerByPhone(context, phone)?.id) ||
   createCustomer(context, { name, phone: phone ?? null })
+
+/** One person may own several houses, but two persons who share a contact would share its name and its credit. */
+export function refuseNumberOfAnotherPerson(
+  context: ServiceContext,
+  { name, phone }: ContactInput,
+  memberId?: string,
+): void {
+  const holder = findCustomerByPhone(context, phone)
+  if (!holder || holder.name.toLowerCase() === name.toLowerCase()) return
+  if (isMainContactOfAnother(context.db, holder.id, memberId))
+    throw newInvalidError(`Nomor telepon sudah dipakai pelanggan "${holder.name}"`)
+}
+
+export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM vivov_members m ${joinContact('m.customer_id')}
+     WHERE c.id = ? AND m.id IS NOT ? AND m.deleted_at IS NULL LIMIT 1`,
+    [customerId, memberId ?? null],
+  ) !== undefined
 
 /** None when nothing was typed. */
 export function normalizeMemberPhone(typed: string | null | undefined): string | undefined {

@@ -1,4 +1,4 @@
-import { refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
+import { refreshDueDay, refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
 import type { FeeCycle } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import {
@@ -186,11 +186,7 @@ export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: stri
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
-    const members = queryAll<{ id: string }>(
-      db,
-      "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
-      [requireStoreLocationId(db)],
-    )
+    const members = listBilledMembers(db)
     const changed = members.filter(({ id }, index) => {
       context.progress(index, members.length)
       return refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0
@@ -198,4 +194,30 @@ export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: stri
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
     return changed
   })
+}
+
+/** Moves every active member's bills to the group's due day from a month on; what they ask for stays. */
+export function applyDueDayToMembers(context: ServiceContext, fromMonth: string): void {
+  const members = listBilledMembers(context.db)
+  members.forEach(({ scheduleId }, index) => {
+    context.progress(index, members.length)
+    refreshDueDay(context, scheduleId, fromMonth)
+  })
+}
+
+const listBilledMembers = (db: AppDatabase) =>
+  queryAll<{ id: string; scheduleId: string }>(
+    db,
+    "SELECT id, schedule_id AS scheduleId FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
+    [requireStoreLocationId(db)],
+  )
+
+/** The first month that a form may offer: before the fees begin, a new member would get no bill. */
+export function earliestBilledMonth(db: AppDatabase): string {
+  const currentMonth = todayKeyInZone(db).slice(0, 7)
+  const [start = ''] = listFeeCatalog(db, { activeOnly: true })
+    .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
+    .map(({ startPeriod }) => startPeriod ?? '')
+    .sort()
+  return [start, currentMonth].sort()[1]
 }

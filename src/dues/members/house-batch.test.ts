@@ -23,7 +23,7 @@ test('a block is written out as an officer thinks of it', () => {
 test.each([
   ['Nama blok paling banyak 4', expand('Blok C', 1, 2)],
   // Nobody could type the code of such a house.
-  ['Nama blok paling banyak 4', expand('12', 1, 2)],
+  ['Nama blok ditulis huruf dulu', expand('5', 1, 2)],
   ['Nomor rumah dari 1 sampai 9999', expand('C', 0, 0)],
   ['Nomor rumah dari 1 sampai 9999', expand('C', 5, 4)],
   ['Nomor rumah dari 1 sampai 9999', expand('C', 9999, 10_000)],

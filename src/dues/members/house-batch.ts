@@ -33,6 +33,7 @@ export interface HouseCodeExpansion {
 
 const errors = {
   block: 'Nama blok paling banyak 4 huruf atau angka, mis. C atau A1',
+  blockForm: 'Nama blok ditulis huruf dulu, lalu paling banyak 2 angka, mis. C atau A1',
   range: 'Nomor rumah dari 1 sampai 9999, dan "sampai" tidak lebih kecil dari "dari"',
   tooMany: `Paling banyak ${MOST_HOUSES} rumah sekali tambah. Tambah per blok saja.`,
 }
@@ -47,8 +48,9 @@ export function expandHouseCodes(range: HouseRange, registered: ReadonlySet<stri
   const { first, last, missing = [], lettered = [] } = range
   const block = range.block.toUpperCase().replace(/[^A-Z0-9]/g, '')
   const codeOf = (number: string) => houseCode(block ? [block, number] : [number])
+  if (block.length > 4) return refused(errors.block)
   // A house must be found again by its code as people type it.
-  if (block.length > 4 || parseHouseCode(codeOf('1')) !== codeOf('1')) return refused(errors.block)
+  if (parseHouseCode(codeOf('1')) !== codeOf('1')) return refused(errors.blockForm)
   if (!(first >= 1 && last >= first && last <= HIGHEST_NUMBER)) return refused(errors.range)
   const codes = new Set<string>()
   for (let number = first; number <= last; number++) codes.add(codeOf(String(number)))

@@ -7,6 +7,7 @@ import { createCustomer } from '../../customers/customers'
 import { runVivovSetup } from '../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { applyCreditToInvoices } from '../bills/issue-bills'
+import { quoteMemberPrepay } from '../bills/prepayment'
 import { listVivovReliefs } from '../community/reliefs'
 import { defaultClassFor } from './classes'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
@@ -286,4 +287,42 @@ test('members are found by code, name or telephone', () => {
     ['A-2', 'A-10'],
   ])
   expect(listMemberBlocks(db)).toEqual(['', 'A'])
+})
+
+test('who has just returned can pay ahead', () => {
+  const { context } = group
+  const id = createMemberFromForm(context, { code: 'C-1' })
+  endMember(context, id, 'BERHENTI')
+  moveClock('2025-05-20')
+  reactivateMember(context, id)
+  expect(quoteMemberPrepay(context, id, 3).periods.map(({ period }) => period)).toEqual([
+    '2025-06',
+    '2025-07',
+    '2025-08',
+  ])
+})
+
+test('two persons share no number', async () => {
+  const { context } = await aGroup({ kind: 'KOMUNITAS' })
+  const phone = '081234567890'
+  const budi = createMemberFromForm(context, { name: 'Budi', phone })
+  const ani = createMemberFromForm(context, { name: 'Ani' })
+  const taken = 'Nomor telepon sudah dipakai pelanggan "Budi"'
+  expect(() => createMemberFromForm(context, { name: 'Cici', phone })).toThrow(taken)
+  expect(() => updateVivovMember(context, ani, { name: 'Ani', phone })).toThrow(taken)
+  updateVivovMember(context, budi, { name: 'Budi Santoso', phone })
+})
+
+test('another name and number part a member from a shared contact; a known number merges nobody with a name', () => {
+  const { context, db } = group
+  const phone = '081234567890'
+  const [first, second] = ['C-1', 'C-2'].map(code =>
+    createMemberFromForm(context, { code, name: 'Budi', phone }),
+  )
+  updateVivovMember(context, second, { name: 'Ani', phone: '081298765432' })
+  expect([first, second].map(id => getVivovMember(db, id).contactName)).toEqual(['Budi', 'Ani'])
+
+  const third = createMemberFromForm(context, { code: 'C-3', name: 'Cici' })
+  updateVivovMember(context, third, { name: 'Cici', phone })
+  expect(queryAll(db, 'SELECT name FROM customers WHERE merged_into IS NOT NULL')).toEqual([])
 })

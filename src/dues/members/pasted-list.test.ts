@@ -8,6 +8,7 @@ test.each([
   ['1. Pak Budi C-12 0812 3456 7890', 'C-12', 'Pak Budi', '081234567890'],
   ['• 🏠 blok C1 no 12 - BUDI SANTOSO (+62 812-3456-7890)', 'C1-12', 'Budi Santoso', '081234567890'],
   ['12) blokC7 siti de Rossi 81234567890', 'C-7', 'siti de Rossi', '081234567890'],
+  ['C-2 Nur’aini', 'C-2', "Nur'aini", null],
   ['no.12 Budi', '12', 'Budi', null],
   ['No12 Budi', '12', 'Budi', null],
   ['no 3 blok D 04a ani', 'D-4A', null, null],

@@ -94,6 +94,7 @@ const cleanLine = (line: string): string =>
   collapseSpaces(
     line
       .replaceAll('\t', ' ')
+      .replace(/[‘’ʼ`´]/g, "'")
       .trim()
       .replace(/^(\d{1,3}[.)]|[-*•·]) /, '')
       .replace(/[^\p{L}\p{M}0-9&.,'()\-/+]/gu, ' '),

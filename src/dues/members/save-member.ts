@@ -22,7 +22,12 @@ import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
 import { defaultClassFor, seedDefaultMemberClasses } from './classes'
-import { findOrCreateContactCustomer, normalizeMemberPhone, startContactPeriod } from './contacts'
+import {
+  findOrCreateContactCustomer,
+  normalizeMemberPhone,
+  refuseNumberOfAnotherPerson,
+  startContactPeriod,
+} from './contacts'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -52,6 +57,7 @@ export function saveVivovMember(context: ServiceContext, draft: MemberDraft, pre
   const { db } = context
   seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
   const member = checkNewMember(db, draft, presetCode)
+  if (member.kind === 'ORANG') refuseNumberOfAnotherPerson(context, member)
   return inTransaction(db, () => insertMember(context, member))
 }
 

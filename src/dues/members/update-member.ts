@@ -7,8 +7,14 @@ import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from
 import { mergeIntoKnownCustomer } from '../../customers/merge-group'
 import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
+import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
-import { normalizeMemberPhone, startMainContact } from './contacts'
+import {
+  isMainContactOfAnother,
+  normalizeMemberPhone,
+  refuseNumberOfAnotherPerson,
+  startMainContact,
+} from './contacts'
 import { splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -32,6 +38,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
   const name = trimToNull(draft.name) ?? (isHouse ? defaultPayerName(code) : undefined)
   if (!name) throw newInvalidError('Nama anggota wajib diisi')
   const phone = typedPhone(draft.phone, member)
+  if (!isHouse) refuseNumberOfAnotherPerson(context, { name, phone }, memberId)
   const note = checkNote(draft.note)
   const occupancy = isHouse ? checkOccupancy(draft.occupancy ?? member.occupancy ?? 'DIHUNI') : null
   const billTo = checkBillTo(draft.billTo ?? member.billTo)
@@ -80,12 +87,12 @@ function saveMainContact(
 ): string {
   const { customerId } = member
   const other = findCustomerByPhone(context, phone, customerId ?? undefined)?.id
-  if (customerId && !other) {
+  if (customerId && !other && !leavesSharedContact(context, member, name, phone)) {
     const { address, notes } = getCustomer(context, customerId)
     updateCustomer(context, customerId, { name, phone, address, notes })
     return customerId
   }
-  if (customerId && other && isSamePerson(member, name)) {
+  if (customerId && other && isNameless(member)) {
     mergeIntoKnownCustomer(context.db, customerId, other)
     return other
   }
@@ -94,9 +101,20 @@ function saveMainContact(
   return contactId
 }
 
+/** Another name with another number is another person: the other members keep the contact that they have. */
+const leavesSharedContact = (
+  { db }: ServiceContext,
+  { id, customerId, contactName, contactPhone }: VivovMember,
+  name: string,
+  phone: string | null,
+): boolean =>
+  name !== contactName &&
+  phone !== (normalizePhoneNational(contactPhone ?? '') ?? contactPhone) &&
+  isMainContactOfAnother(db, customerId!, id)
+
 /**
- * Whether a contact without a number only gets to be known better. What the group holds for such a contact would
- * never be found again: nobody else's number leads to it.
+ * Such a contact only gets to be known. What the group holds for it would never be found again: nobody's number leads
+ * to it. One with a name may be somebody else than the number's holder, and a merge can't be undone.
  */
-const isSamePerson = ({ code, contactName, contactPhone }: VivovMember, name: string): boolean =>
-  !contactPhone && (contactName === name || contactName === defaultPayerName(code))
+const isNameless = ({ code, contactName, contactPhone }: VivovMember): boolean =>
+  !contactPhone && contactName === defaultPayerName(code)

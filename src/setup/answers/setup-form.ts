@@ -1,6 +1,6 @@
 import { editionConfig } from '../../core/config'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { listFeeCatalog } from '../../dues/members/fees'
+import { earliestBilledMonth, listFeeCatalog } from '../../dues/members/fees'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
@@ -36,6 +36,7 @@ export function loadSetupForm(context: ServiceContext) {
           isFirst && (hasHouses ? usualInNeighbourhoods.includes(template.code) : template.mandatory),
       })),
     currentMonth: todayKeyInZone(db).slice(0, 7),
+    earliestMonth: earliestBilledMonth(db),
     dueDay: loadDuesSettings(db).dueDay,
     maySetPayments: hasPermission(context, 'settings.manage'),
   }

@@ -14,7 +14,7 @@ import { billingWords } from '../billing-wiring'
 import { loadBill } from '../kit-invoices'
 
 /** What has to be filled in or settled elsewhere can't be waved through as checked. */
-const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER']
+const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER', 'BELOW_ZERO']
 
 /** One bill with its lines and payments, and what the signed-in officer may do with it. */
 export function loadBillDetail(context: ServiceContext, invoiceId: string) {

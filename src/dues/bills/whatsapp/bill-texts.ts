@@ -11,13 +11,14 @@ import { formatRupiah } from '../../../shared/money'
 import { unnamedPayer } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
 import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
-import { groupWaValues, renderWaText, type WaValues } from './wa-templates'
+import { groupWaValues, renderWaTemplate, renderWaText, type WaValues, waTemplate } from './wa-templates'
 
 /** The WhatsApp text with which a bill goes to its payer. */
 export function billWaText(context: ServiceContext, invoiceId: string): string {
   const { db } = context
   const row = requireDuesInvoiceRow(context, invoiceId)
   const values = { ...groupWaValues(context), ...billWaValues(db, row) }
+  if (row.invoice.subtotal_idr <= 0) return renderWaTemplate(waTemplate(db, 'nothingOwed'), values)
   const period = parseBillPeriod(row.invoice.period)
   const campaign = period.kind === 'campaign' ? findCampaign(db, period.code) : undefined
   if (!campaign) return renderWaText(db, 'bill', values)

@@ -21,7 +21,7 @@ export function renderWaText(db: AppDatabase, key: LinkedTextKey, values: WaValu
 }
 
 /** The group's own text, or the edition's. */
-const waTemplate = (db: AppDatabase, key: WaTextKey): string =>
+export const waTemplate = (db: AppDatabase, key: WaTextKey): string =>
   loadDuesSettings(db).waTexts[key] ?? editionConfig.waTexts[key]
 
 /** A line that would hold nothing but empty values is left out. */

@@ -1,10 +1,9 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { defaultClassFor, listMemberClasses } from '../classes'
-import { listFeeCatalog, monthlyDuesOf } from '../fees'
+import { earliestBilledMonth, listFeeCatalog, monthlyDuesOf } from '../fees'
 import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, shownPhone } from '../members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
@@ -14,6 +13,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)
   const fees = listFeeCatalog(db, { activeOnly: true })
+  const earliestMonth = earliestBilledMonth(db)
   return {
     kind,
     memberWord: groupKindWords(db).member,
@@ -32,7 +32,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     defaultClasses: Object.fromEntries(
       occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),
     ),
-    currentMonth: todayKeyInZone(db).slice(0, 7),
-    firstBilledMonth: defaultFirstBilledMonth(db),
+    earliestMonth,
+    firstBilledMonth: [earliestMonth, defaultFirstBilledMonth(db)].sort()[1],
   }
 }

@@ -11,7 +11,7 @@ import { FirstBilledMonth } from './first-billed-month'
 
 /** A whole block of houses, from its first to its last number. */
 export function BulkHousesScreen({ close }: { close: Close<void> }) {
-  const { classes, defaultClasses, currentMonth, ...defaults } = useAnswer('members', 'form')
+  const { classes, defaultClasses, earliestMonth, ...defaults } = useAnswer('members', 'form')
   const initial = {
     block: 'A',
     first: '1',
@@ -102,7 +102,7 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
         value={form.classId ?? defaultClasses.DIHUNI ?? null}
         testId="bulk-class"
       />
-      <FirstBilledMonth {...field('firstBilledMonth')} first={currentMonth} testId="bulk-first" />
+      <FirstBilledMonth {...field('firstBilledMonth')} first={earliestMonth} testId="bulk-first" />
     </PageFrame>
   )
 }

@@ -120,7 +120,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         </>
       )}
       {!member && (
-        <FirstBilledMonth {...field('firstBilledMonth')} first={choices.currentMonth} testId="mf-first" />
+        <FirstBilledMonth {...field('firstBilledMonth')} first={choices.earliestMonth} testId="mf-first" />
       )}
       <TextField {...field('note')} label="Catatan (boleh kosong)" help={nikWarning.noteHint} lines={2} />
     </PageFrame>

@@ -22,7 +22,7 @@ import { FirstBilledMonth } from './first-billed-month'
 
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
-  const { kind, memberWord, currentMonth, ...defaults } = useAnswer('members', 'form')
+  const { kind, memberWord, earliestMonth, ...defaults } = useAnswer('members', 'form')
   const [text, setText] = useState('')
   const [list, setList] = useState<PastedList>()
   const [firstBilledMonth, setFirstBilledMonth] = useState(defaults.firstBilledMonth)
@@ -90,7 +90,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
             {leftOut(list, ready.length)}
           </NoticeCard>
           <FirstBilledMonth
-            first={currentMonth}
+            first={earliestMonth}
             value={firstBilledMonth}
             onChange={setFirstBilledMonth}
             testId="paste-first"
