@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
-import { updateRows } from '../core/database'
+import { inTransaction, updateRows } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
-import { aGroup, PIN } from '../testing/group'
+import { memoryDatabase } from '../testing/database'
+import { aGroup, moveClock, PIN } from '../testing/group'
 import { approveWithChairPin, needsOtherApprover, resolveVoidApprover } from './approvals'
 import { ensureDocumentInUserScope, restrictedLocationIds } from './outlet-scope'
+import { confirmOwnPin } from './own-pin'
+import { signIn } from './sign-in'
 import { addLocation } from './testing'
 
 const texts = { notAllowed: 'tidak bisa', required: 'minta Ketua', ownItem: 'bukan sendiri' }
@@ -72,4 +75,23 @@ test('documents of other outlets stay closed, unless the officer works at every 
   expect(() => ensureDocumentInUserScope(db, id, null)).toThrow('di luar akses Anda')
   workAt(here, east)
   ensureDocumentInUserScope(db, id, 'closed long ago')
+})
+
+test('sign-in, approvals and the own PIN share one count of wrong PINs, which outlives a restart', async () => {
+  const { context: owner, as, ask, env, db } = await aGroup()
+  const cashier = as('CASHIER')
+  const approve = (pin: string) => () =>
+    inTransaction(db, () => approveWithChairPin(cashier, { username: 'Sari', pin }, texts, null))
+  expect(approve('0001')).toThrow('salah')
+  expect(approve('0002')).toThrow('salah')
+  expect(() => resolveVoidApprover(cashier, { username: 'sari', pin: '0003' })).toThrow('salah')
+  expect(await confirmOwnPin(owner, '0004')).toBe(false)
+  await expect(ask('access', 'signIn', 'sari', '0005')).rejects.toThrow('salah')
+
+  const locked = 'Terlalu banyak percobaan'
+  expect(approve(PIN)).toThrow(locked)
+  await expect(confirmOwnPin(owner, PIN)).rejects.toThrow(locked)
+  await expect(signIn({ ...env, db: memoryDatabase() }, 'sari', PIN)).rejects.toThrow(locked)
+  moveClock('2025-01-10T09:01')
+  expect(approve(PIN)()).toBe(owner.user.id)
 })

@@ -3,6 +3,7 @@ import type { Row } from '../core/schema/rows'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { CHAIR_PERMISSION, isChair } from '../group/rights'
 import { AppError } from '../shared/errors'
+import { beginPinAttempt } from './pin-attempts'
 import { verifyPin } from './pins'
 import { rolePermissions } from './roles'
 
@@ -40,7 +41,7 @@ export function approveWithChairPin(
     if (isChair(context) && !approvesOwnItem(user.id)) return user.id
     throw new AppError('APPROVAL_REQUIRED', texts.required)
   }
-  const approver = findApprover(db, credentials, 'Username atau PIN Ketua salah')
+  const approver = findApprover(context, credentials, 'Username atau PIN Ketua salah')
   if (!approver.permissions.includes(CHAIR_PERMISSION)) throw new AppError('FORBIDDEN', texts.notAllowed)
   if (approvesOwnItem(approver.id)) throw new AppError('FORBIDDEN', texts.ownItem)
   return approver.id
@@ -67,7 +68,7 @@ export function resolveVoidApprover(
   if (!credentials) {
     throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor')
   }
-  const approver = findApprover(context.db, credentials, 'Username atau PIN supervisor salah')
+  const approver = findApprover(context, credentials, 'Username atau PIN supervisor salah')
   if (!approver.permissions.includes('sales.void')) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini')
   }
@@ -77,16 +78,19 @@ export function resolveVoidApprover(
 type RoleRights = Pick<Row<'roles'>, 'system_role' | 'permissions_json'>
 
 function findApprover(
-  db: AppDatabase,
-  { username, pin }: ApprovalCredentials,
+  { db, deviceValues }: ServiceContext,
+  { username: typedName, pin }: ApprovalCredentials,
   refusal: string,
 ): { id: string; permissions: readonly string[] } {
+  const username = typedName.trim().toLowerCase()
+  const attempt = beginPinAttempt(deviceValues, username)
   const user = queryOne<Row<'users'>>(
     db,
     'SELECT * FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
-    [username.trim().toLowerCase()],
+    [username],
   )
   if (!user || !verifyPin(pin, user.pin_hash)) throw new AppError('APPROVAL_INVALID', refusal)
+  attempt.succeed()
   const role = queryOne<RoleRights>(db, 'SELECT system_role, permissions_json FROM roles WHERE id = ?', [
     user.role_id,
   ])

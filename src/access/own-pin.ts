@@ -1,8 +1,10 @@
 import { insertAuditLog } from '../core/audit-log'
 import { inTransaction, queryOne, updateRows } from '../core/database'
+import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppError, newNotFoundError } from '../shared/errors'
+import { beginPinAttempt } from './pin-attempts'
 import { checkPinFormat, hashPinInBackground, verifyPinInBackground } from './pins'
 
 interface PinChange {
@@ -31,7 +33,14 @@ export async function changeOwnPin(
 }
 
 /** Whether the PIN is the signed-in officer's own: asked again before some corrections. */
-export async function confirmOwnPin({ db, user }: ServiceContext, pin: string): Promise<boolean> {
-  const row = queryOne<{ pin_hash: string }>(db, 'SELECT pin_hash FROM users WHERE id = ?', [user.id])
-  return row !== undefined && verifyPinInBackground(pin.trim(), row.pin_hash)
+export async function confirmOwnPin(
+  { db, deviceValues, user }: ServiceContext,
+  pin: string,
+): Promise<boolean> {
+  const row = queryOne<Row<'users'>>(db, 'SELECT * FROM users WHERE id = ?', [user.id])
+  if (!row) return false
+  const attempt = beginPinAttempt(deviceValues, row.username)
+  const isOwn = await verifyPinInBackground(pin.trim(), row.pin_hash)
+  if (isOwn) attempt.succeed()
+  return isOwn
 }

@@ -5,24 +5,13 @@ import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from 
 import { clearDeviceLocationCache, currentStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { type SessionUser, userLocationScope } from '../core/service-context'
-import { appClock, nowIso } from '../core/time'
+import { nowIso } from '../core/time'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { businessName } from '../group/business-profile'
 import { AppError } from '../shared/errors'
+import { beginPinAttempt } from './pin-attempts'
 import { verifyPinInBackground } from './pins'
 import { loadSessionUser } from './session-user'
-
-const FAILURES_BEFORE_LOCK = 5
-const LOCK_MS = 30_000
-
-interface LoginFailure {
-  failureCount: number
-  /** In milliseconds since 1970; 0 while the username is not locked. */
-  lockedUntilMs: number
-}
-
-/** By username, whether somebody has it or not. A restart forgets them. */
-const loginFailures = new WeakMap<AppDatabase, Map<string, LoginFailure>>()
 
 type ActiveUser = Pick<Row<'users'>, 'id' | 'name' | 'username'>
 
@@ -40,7 +29,7 @@ const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
 
 /** Lets an officer in who knows the PIN. */
 export async function signIn(env: AppEnv, username: string, pin: string): Promise<void> {
-  setSessionUser(env, enter(env.db, await verifyLoginPin(env.db, username, pin)))
+  setSessionUser(env, enter(env.db, await verifyLoginPin(env, username, pin)))
   try {
     runDailyLoyaltyJobIfDue(requireServiceContext(env))
   } catch (error) {
@@ -50,26 +39,21 @@ export async function signIn(env: AppEnv, username: string, pin: string): Promis
 }
 
 /** Answers the id of the officer whose PIN it is. Nobody learns whether username or PIN was wrong. */
-export async function verifyLoginPin(db: AppDatabase, typedName: string, pin: string): Promise<string> {
+export async function verifyLoginPin(
+  { db, storage }: AppEnv,
+  typedName: string,
+  pin: string,
+): Promise<string> {
   const username = typedName.trim().toLowerCase()
-  const failures = failuresOf(db)
-  const lockedForMs = (failures.get(username)?.lockedUntilMs ?? 0) - appClock().getTime()
-  // More than that means that the clock was set back meanwhile: the officer would wait for hours.
-  if (lockedForMs > 0 && lockedForMs <= LOCK_MS)
-    throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.')
-
+  const attempt = beginPinAttempt(storage.deviceValues, username)
   const user = queryOne<Row<'users'>>(
     db,
     'SELECT * FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
     [username],
   )
-  if (!user || !(await verifyPinInBackground(pin, user.pin_hash))) {
-    const failureCount = (failures.get(username)?.failureCount ?? 0) + 1
-    const locks = failureCount >= FAILURES_BEFORE_LOCK
-    failures.set(username, { failureCount, lockedUntilMs: locks ? appClock().getTime() + LOCK_MS : 0 })
+  if (!user || !(await verifyPinInBackground(pin, user.pin_hash)))
     throw new AppError('LOGIN_FAILED', 'Username atau PIN salah')
-  }
-  failures.delete(username)
+  attempt.succeed()
   return user.id
 }
 
@@ -94,13 +78,4 @@ function assignmentError(db: AppDatabase, userId: string): AppError | undefined 
     'LOCATION_NOT_ALLOWED',
     `Anda tidak ditugaskan di cabang "${branch?.name || 'ini'}". Hubungi pemilik untuk mengatur cabang penempatan.`,
   )
-}
-
-function failuresOf(db: AppDatabase): Map<string, LoginFailure> {
-  let failures = loginFailures.get(db)
-  if (!failures) {
-    failures = new Map()
-    loginFailures.set(db, failures)
-  }
-  return failures
 }

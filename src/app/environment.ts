@@ -44,7 +44,7 @@ export function requireServiceContext(
   progress: ServiceContext['progress'] = () => {},
 ): ServiceContext {
   if (!env.session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
-  return { db: env.db, files: env.files, user: env.session, progress }
+  return { db: env.db, files: env.files, deviceValues: env.storage.deviceValues, user: env.session, progress }
 }
 
 /** The owner's account at the maker's server, as this phone is signed in to it. */

@@ -1,3 +1,4 @@
+import type { DeviceValues } from '../platform/device-values'
 import type { FileStore } from '../platform/files'
 import { newForbiddenError } from '../shared/errors'
 import { parseJsonIdList } from '../shared/json'
@@ -17,6 +18,7 @@ export interface SessionUser {
 export interface ServiceContext {
   readonly db: AppDatabase
   readonly files: FileStore
+  readonly deviceValues: DeviceValues
   readonly user: SessionUser
   /** Tells the person who waits how far long work has come. */
   readonly progress: (done: number, total: number) => void

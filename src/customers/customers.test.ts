@@ -14,7 +14,13 @@ function officer(...rights: string[]): ServiceContext {
     rights.length > 0 ? rights : ['customers.manage', 'customers.view', 'customers.contact'],
   )
   const user = { id: 'sari', name: 'Sari', roleName: 'Bendahara', systemRole: null, permissions }
-  return { db: memoryDatabase(), files: undefined as never, progress: () => {}, user }
+  return {
+    db: memoryDatabase(),
+    files: undefined as never,
+    deviceValues: undefined as never,
+    progress: () => {},
+    user,
+  }
 }
 
 type Customer = Partial<NewRow<'customers'>> & { id: string }

@@ -18,7 +18,13 @@ function phone(settings?: object) {
   const db = memoryDatabase()
   if (settings) putSetting(db, 'loyalty', settings, '')
   const user = { id: 'sari', name: 'Sari', roleName: '', systemRole: null, permissions: new Set<string>() }
-  const context: ServiceContext = { db, files: undefined as never, progress: () => {}, user }
+  const context: ServiceContext = {
+    db,
+    files: undefined as never,
+    deviceValues: undefined as never,
+    progress: () => {},
+    user,
+  }
   return {
     db,
     context,

@@ -17,6 +17,7 @@ const storing = (value: unknown): AppDatabase => {
 const officer = (db: AppDatabase, ...permissions: string[]): ServiceContext => ({
   db,
   files: undefined as never,
+  deviceValues: undefined as never,
   progress: () => {},
   user: { id: 'u', name: 'Sari', roleName: 'Bendahara', systemRole: null, permissions: new Set(permissions) },
 })

@@ -30,7 +30,13 @@ async function books(stored: number) {
   const group = { name: 'RT 05', businessType: 'VIVOV' }
   const owner = setupBusiness(db, group, { name: 'Sari', username: 'sari', pin: '1234' })
   execute(db, "INSERT OR REPLACE INTO sync_flags (key, value) VALUES ('enabled', '1')")
-  const context = { db, files: storage.files, user: loadSessionUser(db, owner), progress: () => {} }
+  const context = {
+    db,
+    files: storage.files,
+    deviceValues: storage.deviceValues,
+    user: loadSessionUser(db, owner),
+    progress: () => {},
+  }
   openDuesAutoShift(context)
   const stamps = { created_at: '2025-01-01', updated_at: '2025-01-01' }
   insertRow(db, 'items', { id: 'dues', name: 'Iuran', item_type: 'SERVICE', taxable: 0, ...stamps })

@@ -1,8 +1,7 @@
 import { checkPinFormat, hashPinInBackground } from '../access/pins'
 import { loadSessionUser } from '../access/session-user'
 import { invalidPhoneMessage, validatePhoneInput, validateUsername } from '../access/staff-fields'
-import type { AppEnv } from '../app/environment'
-import { setSessionUser } from '../app/environment'
+import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import { inTransaction } from '../core/database'
 import { AppError } from '../shared/errors'
 import type { GroupKind } from '../shared/group-kinds'
@@ -47,12 +46,12 @@ export async function createGroup(env: AppEnv, form: NewGroupForm): Promise<void
     phone: ownerPhone,
     pinHash: await hashPinInBackground(pin),
   }
-  const { db, files, deviceIdentity } = env
+  const { db, deviceIdentity } = env
   const user = inTransaction(db, () => {
     const ownerId = setupBusiness(db, business, account)
     recordTermsAcceptance(db, deviceIdentity.model, ownerId)
     const owner = loadSessionUser(db, ownerId)
-    changeGroupKind({ db, files, user: owner, progress: () => {} }, kind)
+    changeGroupKind(requireServiceContext({ ...env, session: owner }), kind)
     return owner
   })
   setSessionUser(env, user)

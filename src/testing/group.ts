@@ -99,7 +99,10 @@ async function makeImage(kind: GroupKind): Promise<Uint8Array> {
     pinHash: hashSync(PIN, 4),
   })
   const user = loadSessionUser(db, ownerId)
-  changeGroupKind({ db, files: storage.files, user, progress: () => {} }, kind)
+  changeGroupKind(
+    { db, files: storage.files, deviceValues: storage.deviceValues, user, progress: () => {} },
+    kind,
+  )
   const image = storage.exportBytes(MAIN_DATABASE)
   await storage.close()
   return image

@@ -45,7 +45,13 @@ function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
     { name: 'RT 05', businessType: 'VIVOV' },
     { name: 'Sari', username: 'sari', pin: '1234' },
   )
-  const context = { db, files: storage.files, user: loadSessionUser(db, owner), progress: () => {} }
+  const context = {
+    db,
+    files: storage.files,
+    deviceValues: storage.deviceValues,
+    user: loadSessionUser(db, owner),
+    progress: () => {},
+  }
   changeGroupKind(context, 'LINGKUNGAN')
   saveDuesSettings(db, { setUpAt: nowIso() })
   openDuesAutoShift(context)
