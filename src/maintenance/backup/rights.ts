@@ -21,11 +21,11 @@ export const mayRestore = (env: AppEnv): boolean => mayShareBackups(env) || !has
 
 /** Wrong PINs count as at the sign-in: here they could otherwise be tried without end. */
 export async function requireBackupApproval(
-  { db }: AppEnv,
+  env: AppEnv,
   approval: ApprovalCredentials | undefined,
 ): Promise<void> {
   if (!approval) throw newForbiddenError()
-  const approverId = await verifyLoginPin(db, approval.username, approval.pin)
-  if (!managesBackups(loadSessionUser(db, approverId)))
+  const approverId = await verifyLoginPin(env, approval.username, approval.pin)
+  if (!managesBackups(loadSessionUser(env.db, approverId)))
     throw new AppError('FORBIDDEN', 'Akun tersebut tidak memiliki hak "Backup & restore"')
 }
