@@ -24,6 +24,7 @@ export const rooms = [
   'dues/arisan',
   'dues/closings',
   'dues/community',
+  'dues/two-phones',
   'setup',
   'dues/home',
   'shell',

@@ -21,6 +21,7 @@ import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
+import { sync } from './testing/rights/sync'
 
 /** Who may ask what. The compiler demands a line for every door and for every entry. */
 const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
@@ -38,6 +39,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   printing,
   setup,
   shell,
+  sync,
 }
 
 const hiddenFrom: Partial<Record<Asker, string[]>> = {

@@ -12,6 +12,7 @@ import { backup } from './maintenance/backup/door'
 import { printing } from './printing/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
+import { sync } from './sync/door'
 
 /** Every feature's door: what screens may ask, in one list. */
 export const doors = {
@@ -28,6 +29,7 @@ export const doors = {
   members,
   cashbook,
   arisan,
+  sync,
   printing,
 }
 

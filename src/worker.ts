@@ -23,10 +23,10 @@ const running = runProgram({
 })
 
 self.onmessage = async ({ data }: MessageEvent<ToWorker>) => {
-  const { reception, comeBack } = await running()
+  const { reception, setInView } = await running()
   if ('ask' in data) await reception.answer(data.ask)
   else if ('fault' in data) reception.recordPageFault(data.fault)
-  else comeBack()
+  else setInView(data.inView)
 }
 
 /** Where the books didn't open there is no error log, and the page has been told. */

@@ -7,14 +7,32 @@ import { insertSystemRole, topUpCollectorRolePermissions } from './roles'
 
 const { fixedRoleIds } = productConfig
 
+/** Rights that came with later versions. Each is given once: the group may withdraw it again. */
+const laterGrants = [
+  {
+    marker: 'upgrade_supervisor_commissions',
+    permission: 'commissions.manage',
+    systemRoles: ['SUPERVISOR', 'MANAGER'],
+  },
+  {
+    marker: 'upgrade_care_sensitive',
+    permission: 'customers.sensitive',
+    systemRoles: ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR'],
+  },
+]
+
+/** Roles that came from the group's other phones are as the group wants them. */
+export function markRoleUpgradesDone(db: AppDatabase): void {
+  for (const { marker } of laterGrants) putMeta(db, marker, '1')
+}
+
 /** Gives the roles of older books what later versions added. Runs at every start, before anything reads them. */
 export function upgradeRoles(db: AppDatabase): void {
   grantCustomerContactRightOnce(db)
   ensureSystemRole(db, 'MANAGER')
   ensureSystemRole(db, 'PETUGAS')
   topUpCollectorRolePermissions(db)
-  grantOnce(db, 'upgrade_supervisor_commissions', 'commissions.manage', ['SUPERVISOR', 'MANAGER'])
-  grantOnce(db, 'upgrade_care_sensitive', 'customers.sensitive', ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR'])
+  for (const grant of laterGrants) grantOnce(db, grant)
   applyKosRolePresetsOnce(db)
 }
 
@@ -45,7 +63,7 @@ function ensureSystemRole(db: AppDatabase, code: 'MANAGER' | 'PETUGAS'): void {
   if (isSetUp(db) && !queryOne(db, stored, [code, fixedRoleIds[code]!])) insertSystemRole(db, code, nowIso())
 }
 
-function grantOnce(db: AppDatabase, marker: string, permission: string, systemRoles: string[]): void {
+function grantOnce(db: AppDatabase, { marker, permission, systemRoles }: (typeof laterGrants)[number]): void {
   if (getMeta(db, marker) !== undefined || !isSetUp(db)) return
   execute(
     db,

@@ -26,7 +26,7 @@ export interface Progress {
   total: number
 }
 
-export type ToWorker = { ask: Question } | { fault: PageFault } | { cameBack: true }
+export type ToWorker = { ask: Question } | { fault: PageFault } | { inView: boolean }
 
 export type FromWorker =
   | { id: number; answer: unknown }

@@ -19,13 +19,12 @@ export interface BillingApp {
   readonly kindLabel: (lineKind: string) => string | undefined
   /** Takes back what the application itself did with a payment that is being cancelled. */
   readonly onPaymentVoid: (context: ServiceContext, payment: BillPayment, invoice: BillInvoice) => void
-  /** Takes back the part of a payment that its bill no longer needs; `key` names the act on every phone. */
+  /** Sets aside for the payer what the standing payments gave beyond the bill: the whole surplus, which may be 0 again. */
   readonly onSurplus: (
     context: ServiceContext,
-    payment: BillPayment,
     invoice: BillInvoice,
-    amount: number,
-    key: string,
+    payments: readonly BillPayment[],
+    surplus: number,
   ) => void
 }
 

@@ -15,11 +15,11 @@ import {
   insertBillPayment,
   listInvoicePayments,
   paymentExcess,
-  recomputeInvoiceTotals,
   requireBillInvoice,
   requireBillPayment,
   voidedPaymentIds,
 } from './invoices'
+import { settleInvoice } from './settle-invoice'
 
 /**
  * Takes a wrong payment back: the money returns, the bill is open again, and both the payment and its correction
@@ -76,8 +76,8 @@ function writeCorrection(
     at: now,
   }
   insertBillPayment(context, correction, { voids: payment.id, excess: -excess + 0 })
-  recomputeInvoiceTotals(db, invoice.id)
   requireBillingApp(invoice.app).onPaymentVoid(context, payment, invoice)
+  settleInvoice(context, invoice.id)
   insertAuditLog(db, user.id, 'BILL_PAY_VOID', 'bill_invoices', {
     entityId: invoice.id,
     before: { payment: payment.number, amount: payment.amount_idr, method: payment.method },

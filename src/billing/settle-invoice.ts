@@ -1,90 +1,97 @@
-import { type AppDatabase, inTransaction, queryAll, updateRows } from '../core/database'
-import { actIds } from '../core/ids'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
+import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
-import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
-import { allocatePaymentsOverLines } from './allocation'
 import { requireBillingApp } from './bill-apps'
 import {
   type BillInvoice,
-  type BillPayment,
-  listInvoiceLines,
   listInvoicePayments,
   listPossibleDuplicatePayments,
-  readPaymentAllocation,
+  paymentExcess,
   recomputeInvoiceTotals,
   requireBillInvoice,
   standingPayments,
-  toAllocationLines,
-  toAllocationPayments,
 } from './invoices'
+
+const SURPLUS = 'bill_surplus'
 
 /**
  * Brings an issued bill in line after something other than a payment changed it. When it asks for less than was
- * paid, or two phones took money for it, the rest is the payer's: it becomes credit, as with any overpayment.
+ * paid, or two phones took money for it, the surplus is the payer's. No payment is edited for that: what is written is
+ * the difference between what should be booked for the bill and what is, up or down.
  */
 export function settleInvoice(context: ServiceContext, invoiceId: string): void {
   const { db } = context
   recomputeInvoiceTotals(db, invoiceId)
+  // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
+  if (listPossibleDuplicatePayments(db, invoiceId).length > 0) return
   const invoice = requireBillInvoice(db, invoiceId)
   const payments = standingPayments(listInvoicePayments(db, invoiceId))
-  const lines = toAllocationLines(listInvoiceLines(db, invoiceId))
-  const { payments: shares } = allocatePaymentsOverLines(lines, toAllocationPayments(payments))
-  shares.forEach(({ leftoverIdr }, index) => {
-    if (leftoverIdr > 0) turnIntoCredit(context, invoice, payments[index], leftoverIdr)
-  })
+  const applied = payments.reduce((sum, payment) => sum + payment.amount_idr - paymentExcess(payment), 0)
+  const surplus = Math.max(applied - invoice.paid_idr, 0)
+  const booked = queryOne<{ count: number; amount: number }>(
+    db,
+    'SELECT count(*) AS count, coalesce(sum(amount), 0) AS amount FROM customer_credits WHERE ref_type = ? AND ref_id = ?',
+    [SURPLUS, invoiceId],
+  )!
+  if (surplus === 0 && booked.count === 0) return
+  if (surplus !== booked.amount) postSurplus(context, invoice, surplus - booked.amount, booked.count)
+  requireBillingApp(invoice.app).onSurplus(context, invoice, payments, surplus)
 }
 
-function turnIntoCredit(
-  context: ServiceContext,
-  invoice: BillInvoice,
-  payment: BillPayment,
-  amount: number,
-): void {
-  const { db } = context
-  const allocation = readPaymentAllocation(payment)
-  const excess = (allocation.excess ?? 0) + amount
-  // Each phone that knows both the bill and the payment does this: it counts once.
-  const key = `bill-surplus|${payment.id}|${excess}`
-  const now = nowIso()
+/**
+ * Phones that know the same write the same rows; one that knew less is put right by the next difference. `where` is
+ * a fund or "credit", `count` how many entries the bill has there so far.
+ */
+export const surplusEntryId = (invoiceId: string, where: string, count: number): string =>
+  stableIdFromKey(`bill-surplus|${invoiceId}|${where}|${count}`)
+
+function postSurplus(context: ServiceContext, invoice: BillInvoice, amount: number, count: number): void {
   postCustomerCreditEntry(context, {
-    id: actIds(key)('customer_credits'),
+    id: surplusEntryId(invoice.id, 'credit', count),
     customerId: invoice.customer_id,
     amount,
-    kind: 'TOPUP',
-    note: `Kelebihan bayar ${invoice.number}, periksa`,
-    refType: 'bill_invoice',
+    kind: amount > 0 ? 'TOPUP' : 'ADJUST',
+    note:
+      amount > 0 ? `Kelebihan bayar ${invoice.number}, periksa` : `Batal kelebihan bayar ${invoice.number}`,
+    refType: SURPLUS,
     refId: invoice.id,
-    at: now,
+    mayOverdraw: true,
   })
-  const changes = { alloc_json: JSON.stringify({ ...allocation, excess }), updated_at: now }
-  updateRows(db, 'bill_payments', changes, 'id = ?', [payment.id])
-  requireBillingApp(invoice.app).onSurplus(context, payment, invoice, amount, key)
 }
 
-const billTables = ['bill_invoices', 'bill_invoice_lines', 'bill_payments']
+const billTables = [
+  'bill_invoices',
+  'bill_invoice_lines',
+  'bill_payments',
+  'customer_credits',
+  'vivov_fund_moves',
+]
 
 /** After a synchronisation that changed these tables: two phones may have changed or paid one bill. */
 export function settleInvoicesAfterSync(context: ServiceContext, changedTables: ReadonlySet<string>): void {
   if (!billTables.some(table => changedTables.has(table))) return
-  const { db } = context
-  inTransaction(db, () => {
-    for (const id of listUnsettledInvoices(db)) {
-      // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
-      if (listPossibleDuplicatePayments(db, id).length > 0) recomputeInvoiceTotals(db, id)
-      else settleInvoice(context, id)
-    }
+  inTransaction(context.db, () => {
+    for (const id of listUnsettledInvoices(context.db)) settleInvoice(context, id)
   })
 }
 
-/** Issued bills whose totals aren't those of their lines and payments. */
+/**
+ * Bills whose totals aren't those of their lines and payments, whose status doesn't fit the totals, or that
+ * ever had a surplus. A bill without lines is one whose lines are still on their way.
+ */
 const listUnsettledInvoices = (db: AppDatabase): string[] =>
   queryAll<{ id: string }>(
     db,
     `SELECT id FROM bill_invoices i
-     WHERE app = 'VIVOV' AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL AND (
-       subtotal_idr <> (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines
+     WHERE app = 'VIVOV' AND status <> 'VOID' AND deleted_at IS NULL AND (
+       status IN ('ISSUED', 'PART', 'PAID')
+         AND status <> CASE WHEN paid_idr >= subtotal_idr THEN 'PAID' WHEN paid_idr > 0 THEN 'PART' ELSE 'ISSUED' END
+       OR paid_idr > max(subtotal_idr, 0)
+       OR subtotal_idr <> (SELECT coalesce(sum(amount_idr), 0) FROM bill_invoice_lines
          WHERE invoice_id = i.id AND deleted_at IS NULL)
        OR paid_idr <> (SELECT coalesce(sum(amount_idr - coalesce(alloc_json ->> 'excess', 0)), 0) FROM bill_payments
-         WHERE invoice_id = i.id AND deleted_at IS NULL))`,
+         WHERE invoice_id = i.id AND deleted_at IS NULL)
+       OR id IN (SELECT ref_id FROM customer_credits WHERE ref_type = '${SURPLUS}'))
+     AND EXISTS (SELECT 1 FROM bill_invoice_lines WHERE invoice_id = i.id)`,
   ).map(({ id }) => id)

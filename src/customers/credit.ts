@@ -23,6 +23,8 @@ export interface CustomerCreditEntry {
   at?: string
   /** Given by acts that two phones may do at the same time. */
   id?: string
+  /** For taking back what was never the customer's, though it has been used. */
+  mayOverdraw?: boolean
 }
 
 /**
@@ -34,7 +36,8 @@ export function postCustomerCreditEntry(context: ServiceContext, entry: Customer
   if (entry.amount === 0) throw newInvalidError('Nominal saldo tidak valid')
   const customerId = resolveMergedCustomerId(db, entry.customerId)
   const balance = customerCreditBalance(context, customerId)
-  if (entry.amount < 0 && balance + entry.amount < 0) throw newInsufficientCreditError(balance)
+  if (entry.amount < 0 && balance + entry.amount < 0 && !entry.mayOverdraw)
+    throw newInsufficientCreditError(balance)
   const now = nowIso()
   insertRow(db, 'customer_credits', {
     id: entry.id ?? newId(),

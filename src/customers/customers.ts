@@ -42,13 +42,12 @@ export interface CustomerChanges extends CustomerInput {
 const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
 
 /** Answers the new customer's id. */
-export function createCustomer(context: ServiceContext, input: CustomerInput): string {
+export function createCustomer(context: ServiceContext, input: CustomerInput, id = newId()): string {
   requirePermission(context, 'customers.manage')
   const name = checkCustomerName(input.name)
   const { db, user } = context
   return inTransaction(db, () => {
     ensureCustomerPhoneFree(context, input.phone)
-    const id = newId()
     const now = nowIso()
     const values = { name, phone: trimToNull(input.phone), address: null, notes: null }
     insertRow(db, 'customers', { id, ...values, created_at: now, updated_at: now })

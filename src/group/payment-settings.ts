@@ -5,6 +5,7 @@ import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
 import { type PaymentMethod, paymentMethods } from '../shared/labels/payments'
+import { loadDuesSettings, saveDuesSettings } from './settings'
 
 const KEY = 'payments'
 const MOST_ACCOUNTS = 10
@@ -36,7 +37,8 @@ export type PaymentSettingsChanges = Partial<
 >
 
 export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
-  const { enabledMethods, transferAccounts, qrisImagePath, requireVerification } = storedSettings(db)
+  const { enabledMethods, transferAccounts: own, qrisImagePath, requireVerification } = storedSettings(db)
+  const transferAccounts = loadDuesSettings(db).transferAccounts ?? own
   return {
     enabledMethods: normalizePaymentMethods(Array.isArray(enabledMethods) ? enabledMethods : DEFAULT_METHODS),
     transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isRecord).map(accountOf) : [],
@@ -69,9 +71,16 @@ export function savePaymentSettings(
     const before = storedSettings(db)
     const after = { ...before, ...given }
     putSetting(db, KEY, after, nowIso())
+    if (given.transferAccounts) saveDuesSettings(db, { transferAccounts: given.transferAccounts })
     insertAuditLog(db, user.id, 'UPDATE', 'settings', { entityId: KEY, before, after })
     return loadPaymentSettings(db)
   })
+}
+
+/** The rest of these settings is each phone's own; the accounts travel in the group's, as every bill names them. */
+export function shareTransferAccounts(db: AppDatabase): void {
+  if (!loadDuesSettings(db).transferAccounts)
+    saveDuesSettings(db, { transferAccounts: loadPaymentSettings(db).transferAccounts })
 }
 
 export function setPaymentMethodEnabled(context: ServiceContext, code: PaymentMethod, enabled: boolean) {

@@ -37,6 +37,8 @@ export interface DuesSettings {
   reportShowPhone: boolean
   reportShowPaid: boolean
   madeWith: boolean
+  /** As stored; `loadPaymentSettings` reads them. */
+  transferAccounts?: readonly unknown[]
   /** What the residents' pages tell of the group. */
   link?: Readonly<Record<string, unknown>>
 }
@@ -71,6 +73,7 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     reportShowPhone: stored.reportShowPhone === true,
     reportShowPaid: stored.reportShowPaid === true,
     madeWith: stored.madeWith !== false,
+    transferAccounts: Array.isArray(stored.transferAccounts) ? stored.transferAccounts : undefined,
     link: record(stored.link),
   }
 }

@@ -71,8 +71,8 @@ function connectWorker(worker: Worker, name: string, events: Events) {
       })
     },
     recordFault: (fault: PageFault) => send({ fault }),
-    /** The program is in view again: some jobs run then. */
-    comeBack: () => send({ cameBack: true }),
+    /** In the background synchronisation rests; back in view, it and some jobs run at once. */
+    tellInView: (inView: boolean) => send({ inView }),
   }
 }
 

@@ -48,7 +48,7 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
   }
 
   recordUncaughtFaults()
-  document.addEventListener('visibilitychange', () => worker && !document.hidden && line().comeBack())
+  document.addEventListener('visibilitychange', () => worker && line().tellInView(!document.hidden))
   start(claimStorage)
 }
 

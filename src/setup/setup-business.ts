@@ -6,6 +6,7 @@ import { productConfig } from '../core/config'
 import { type AppDatabase, insertRow, inTransaction } from '../core/database'
 import { newId } from '../core/ids'
 import { putSetting } from '../core/settings'
+import { isJoining } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { hasBusinessProfile } from '../group/business-profile'
 import { AppError } from '../shared/errors'
@@ -48,7 +49,8 @@ export function setupBusiness(db: AppDatabase, input: BusinessSetupInput, ownerI
   if (name === '') throw new AppError('VALIDATION', 'Nama usaha wajib diisi')
   const owner = checkOwner(ownerInput)
   return inTransaction(db, () => {
-    if (hasBusinessProfile(db)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi')
+    if (hasBusinessProfile(db) || isJoining(db))
+      throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi')
     const now = nowIso()
     const stamps = { created_at: now, updated_at: now }
     insertProfile(db, { ...input, name }, stamps)

@@ -3,6 +3,7 @@ import { persistErrorLog } from '../app/error-log'
 import type { Reception } from '../app/reception'
 import { draftDueBillsInBackground } from '../billing/schedules/schedule-runs'
 import { inSlices } from '../core/slices'
+import { isJoining } from '../core/sync-settings'
 import { autoMergeCustomersByPhone } from '../customers/auto-merge'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { prunePaymentProofFiles } from '../dues/bills/payment-proofs'
@@ -11,6 +12,7 @@ import { hasBusinessProfile } from '../group/business-profile'
 import { runAutoBackupIfDue } from '../maintenance/backup/backups'
 import { removeRestoreCopy } from '../maintenance/backup/restore'
 import { faultSource } from '../shared/error-summary'
+import { runContactsPushJob } from '../sync/small-jobs'
 import { deleteOldPhotos } from './old-photos'
 
 /** When a job runs; "opening" is while the officer signs in, on "return" the program has come back from the background. */
@@ -44,6 +46,7 @@ export const jobs: readonly Job[] = [
   { when: ['minute'], run: env => env.session && runDailyLoyaltyJobIfDue(requireServiceContext(env)) },
   { when: ['hour'], run: env => env.session && draftDueBillsInBackground(requireServiceContext(env)) },
   { when: ['start', 'hour', 'return'], needsQuiet: true, run: runAutoBackupIfDue },
+  { when: ['start', 'hour', 'return'], run: runContactsPushJob },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
 ]
 
@@ -74,7 +77,7 @@ export function startJobs(
   }
 
   async function runJob(job: Job): Promise<void> {
-    if (ended?.aborted) return
+    if (ended?.aborted || isJoining(env.db)) return
     try {
       await job.run(env)
     } catch (error) {

@@ -6,13 +6,14 @@ import { openReception, type Reception } from '../app/reception'
 import { disposeStatementCache } from '../core/database'
 import type { SessionUser } from '../core/service-context'
 import { type Job, startJobs } from './jobs'
+import { startSyncLoop } from './sync-loop'
 
 /** One environment, with the door and the jobs that work on it. */
 export interface Running {
   readonly env: AppEnv
   readonly reception: Reception
-  /** The program is in view again. */
-  comeBack(): void
+  /** The program has gone to the background, or is back. */
+  setInView(isInView: boolean): void
   /** Ends the jobs and closes the books. */
   close(): void
 }
@@ -35,10 +36,15 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     env.session ??= session
     const reception = openReception(env, doors, send)
     const closing = new AbortController()
+    const runReturnJobs = startJobs(env, jobs, reception, closing.signal)
+    const tellSyncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
     return {
       env,
       reception,
-      comeBack: startJobs(env, jobs, reception, closing.signal),
+      setInView(isInView) {
+        tellSyncLoop(isInView)
+        if (isInView) runReturnJobs()
+      },
       close() {
         closing.abort()
         persistErrorLog(env.errorLog)

@@ -8,19 +8,23 @@ import { type ApiAccess, defaultApiClient } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import { openServerCredential } from '../core/server-credential'
+import { isJoining } from '../core/sync-settings'
 import { duesBillingApp } from '../dues/bills/billing-wiring'
+import { duesMergeRules } from '../dues/two-phones/merge-rules'
 import { backupBeforeUpdate } from '../maintenance/backup/backups'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
 import { AppIdentity } from '../shared/identity'
 import { renewServerToken } from '../sync/credential'
+import { adoptExtraColumns } from '../sync/pages/extras'
 import { loadDeviceIdentity } from './load-device-identity'
+import { hangOnSync } from './sync-hooks'
 
 export const MAIN_DATABASE = 'lumeka.db'
 
 /** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
-const upgrades: readonly ((db: AppDatabase) => void)[] = [upgradeRoles]
+const upgrades: readonly ((db: AppDatabase) => void)[] = [adoptExtraColumns, upgradeRoles]
 
 /** What the platform gives to the worker. */
 export interface WorkerPlatform {
@@ -34,7 +38,8 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform, hos
   const place = { storage, databasePath: MAIN_DATABASE }
   // A new version also takes over unasked, once all tabs were closed.
   const db = openAppDatabase(storage.open(place.databasePath), db => backupBeforeUpdate({ ...place, db }))
-  for (const upgrade of upgrades) upgrade(db)
+  // Books that are still arriving from the group's other phones are half filled.
+  if (!isJoining(db)) for (const upgrade of upgrades) upgrade(db)
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
   const { apiBaseAddress, id: app } = AppIdentity.current
@@ -47,7 +52,7 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform, hos
     credential: await openServerCredential(secrets),
   }
   apiAccess.credential.renew = () => renewServerToken(apiAccess)
-  return {
+  const env: AppEnv = {
     ...host,
     ...place,
     db,
@@ -56,8 +61,10 @@ export async function buildAppEnvironment({ storage, keys }: WorkerPlatform, hos
     deviceIdentity,
     errorLog: loadErrorLog(db),
     apiAccess,
-    syncService: initSyncService(db, apiAccess),
+    syncService: initSyncService(db, apiAccess, duesMergeRules),
     session: undefined,
     ownerSession: await loadOwnerSession(secrets),
   }
+  hangOnSync(env)
+  return env
 }

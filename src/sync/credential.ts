@@ -2,13 +2,20 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { type ApiAccess, callApi, serverToken } from '../core/api-client'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
-import { AppError } from '../shared/errors'
+import { AppError, newInvalidError } from '../shared/errors'
 
 /** What the server gives a phone: the token for its calls, the secret for the next token, and its group there. */
 export type Credential = { token: string; secret: string; group: string }
 
 export const newSyncReplyError = () =>
   new AppError('SYNC_REPLY', 'Jawaban server tidak lengkap. Coba lagi sebentar lagi.')
+
+/** As typed, perhaps in two groups of digits. */
+export function checkJoinCode(typed: string): string {
+  const code = typed.replace(/[\s-]/g, '')
+  if (!/^\d{8}$/.test(code)) throw newInvalidError('Kode terdiri dari 8 angka')
+  return code
+}
 
 /** Without a proof the server opens a new group. */
 export async function fetchCredential(
@@ -31,8 +38,8 @@ const credentialFitsBooks = (access: ApiAccess): boolean =>
 
 /** These books have been shared, but this phone can't prove that it belongs to them: they came as a backup. */
 export function needsJoinCode(access: ApiAccess): boolean {
-  const { group, deviceCode } = loadSyncSettings(access.db)
-  return group !== null && deviceCode !== null && !credentialFitsBooks(access)
+  const { group, enabled, deviceCode } = loadSyncSettings(access.db)
+  return group !== null && (enabled || deviceCode !== null) && !credentialFitsBooks(access)
 }
 
 /** Calls that come at the same time must share one answer: each new token ends the one before. */

@@ -1,30 +1,27 @@
 import type { SyncService } from '../app/sync-service'
 import { inTransaction } from '../core/database'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
-import { applyChanges } from './apply'
+import { applyChanges, type Pulled } from './pages/apply'
 import { EXCHANGE_TIMEOUT_MS, type Page, pageOf } from './protocol'
 import { callAsDevice } from './server-calls'
 
-/** What the pages of one run have brought so far. */
-export interface Pulled {
-  changes: number
-  skipped: number
-  tables: Set<string>
-}
-
-export async function pullToEnd(service: SyncService, pulled: Pulled): Promise<void> {
+/** A page and its cursor are one piece: cut off anywhere, the phone goes on where it was. */
+export async function pullToEnd(service: SyncService, pulled: Pulled, stop?: AbortSignal): Promise<void> {
   const { db } = service
   for await (const page of pagesFrom(service, loadSyncSettings(db).cursor)) {
+    stop?.throwIfAborted()
     inTransaction(db, () => {
-      applyChanges(db, page.changes, pulled)
+      applyChanges(service, page.changes, pulled)
       saveSyncSettings(db, { cursor: page.cursor })
     })
+    service.lastInLog = page.last
+    service.onProgress()
   }
 }
 
 /** Fetches tables from the start of the log, and leaves the phone's place in it alone. */
 export async function repull(service: SyncService, tables: string[], pulled: Pulled): Promise<void> {
-  for await (const page of pagesFrom(service, 0, tables)) applyChanges(service.db, page.changes, pulled)
+  for await (const page of pagesFrom(service, 0, tables)) applyChanges(service, page.changes, pulled)
 }
 
 async function* pagesFrom(

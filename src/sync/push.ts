@@ -3,8 +3,8 @@ import { type AppDatabase, execute, inTransaction, queryAll, queryOne } from '..
 import { newId } from '../core/ids'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
 import { AppError } from '../shared/errors'
+import { forgetHeldRowsUpTo, outgoingRow } from './pages/extras'
 import { type Change, cursorOf, EXCHANGE_TIMEOUT_MS } from './protocol'
-import { outgoingRow } from './rows'
 import { callAsDevice } from './server-calls'
 
 const BATCH = 500
@@ -24,6 +24,7 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
   try {
     const reply = await callAsDevice(apiAccess, 'POST', '/api/v1/sync/push', batch, EXCHANGE_TIMEOUT_MS)
     inTransaction(db, () => {
+      forgetHeldRowsUpTo(db, mark.upTo)
       execute(db, 'DELETE FROM sync_outbox WHERE id <= ?', [mark.upTo])
       saveSyncSettings(db, { cursor: cursorOf(reply), ownMark: null })
     })

@@ -11,7 +11,8 @@ import {
 } from '../core/sync-settings'
 import { appClock, nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
-import { type Pulled, pullToEnd, repull } from './pull'
+import { nothingPulled, type Pulled } from './pages/apply'
+import { pullToEnd, repull } from './pull'
 import { pushBatch } from './push'
 
 /** Each write makes every screen ask again, so a run that finds nothing notes its time only this often. */
@@ -32,10 +33,7 @@ export const syncStatus = ({ db, running }: SyncService): SyncStatus => ({
 
 /** Exchanges changes with the server, or joins the run that is under way. A failure goes to `lastError`. */
 export async function syncNow(service: SyncService): Promise<SyncStatus> {
-  service.running ??= run(service).finally(() => {
-    service.running = undefined
-  })
-  await service.running
+  await singleFlight(service, () => run(service))
   return syncStatus(service)
 }
 
@@ -45,21 +43,32 @@ export async function syncAfresh(service: SyncService): Promise<SyncStatus> {
   return syncNow(service)
 }
 
+/** Two exchanges at once would push the same rows and pull the same pages. */
+export function singleFlight(service: SyncService, work: () => Promise<void>): Promise<void> {
+  service.running ??= work().finally(() => {
+    service.running = undefined
+    service.onProgress()
+  })
+  return service.running
+}
+
 async function run(service: SyncService): Promise<void> {
   const { db } = service
   if (!syncEnabled(db) || isJoining(db)) return
   service.lastPulled = 0
-  const pulled: Pulled = { changes: 0, skipped: 0, tables: new Set() }
+  const pulled = nothingPulled()
   try {
     for (const hook of service.prePushHooks) await quietly(hook)
     const pushed = await exchange(service, pulled)
     await repullMarkedTables(service, pulled)
     noteSuccess(service, pushed, pulled)
   } catch (error) {
-    return quietly(() => noteFailure(service, error))
+    return noteFailure(service, error)
   }
   service.lastPulled = pulled.changes
-  for (const listener of service.tableChangeListeners) await quietly(() => listener(pulled.tables))
+  const tables = new Set(service.changedTables)
+  service.changedTables.clear()
+  for (const listener of service.tableChangeListeners) await quietly(() => listener(tables))
 }
 
 /** Pushes what waits and pulls the rest; answers whether the server took any rows. */
@@ -71,6 +80,7 @@ async function exchange(service: SyncService, pulled: Pulled): Promise<boolean> 
     if (outcome === 'stored') {
       pushed = true
       refusals = 0
+      service.onProgress()
       continue
     }
     await pullToEnd(service, pulled)
@@ -97,13 +107,15 @@ function noteSuccess({ db }: SyncService, pushed: boolean, pulled: Pulled): void
   })
 }
 
-function noteFailure({ db }: SyncService, error: unknown): void {
-  const { code, message } =
-    error instanceof AppError ? error : { code: 'SYNC_FAILED', message: String(error) }
-  const { lastError } = loadSyncSettings(db)
-  if (lastError?.code !== code || lastError.message !== message)
-    saveSyncSettings(db, { lastError: { code, message } })
-}
+/** Never fails itself, though the storage may be full, or the books closed meanwhile. */
+export const noteFailure = ({ db }: SyncService, error: unknown): Promise<void> =>
+  quietly(() => {
+    const { code, message } =
+      error instanceof AppError ? error : { code: 'SYNC_FAILED', message: String(error) }
+    const { lastError } = loadSyncSettings(db)
+    if (lastError?.code !== code || lastError.message !== message)
+      saveSyncSettings(db, { lastError: { code, message } })
+  })
 
 async function quietly(work: () => unknown): Promise<void> {
   try {

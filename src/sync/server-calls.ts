@@ -38,13 +38,13 @@ export const callAsDevice: typeof syncCallWithTokenRetry = (access, ...call) =>
   retryOnDeviceNotRegistered(() => syncCallWithTokenRetry(access, ...call), access)
 
 /** Tells the server what this phone is called and for which branch it works, and keeps the code that it gives. */
-export async function registerDevice(access: ApiAccess): Promise<void> {
+export async function registerDevice(access: ApiAccess, locationId?: string): Promise<void> {
   const { db, deviceIdentity } = access
   const known = loadSyncSettings(db)
   const { deviceId, deviceCode } = await syncCallWithTokenRetry(access, 'POST', '/api/v1/sync/register', {
     deviceCode: known.deviceCode,
     deviceName: known.deviceName ?? known.deviceCode ?? deviceIdentity.model,
-    locationId: known.locationId,
+    locationId: locationId ?? known.locationId,
     role: known.role,
     appVersion: deviceIdentity.appVersion,
   })

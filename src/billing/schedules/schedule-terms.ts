@@ -155,9 +155,10 @@ export function insertScheduleTermsVersion(
   terms: ScheduleTerms,
   reason: string | null,
   at: string,
+  id = newId(),
 ): void {
   insertRow(db, 'bill_schedule_terms', {
-    id: newId(),
+    id,
     schedule_id: scheduleId,
     effective_on: effectiveOn,
     terms_json: JSON.stringify(terms),

@@ -42,8 +42,19 @@ export interface TableOptions {
   syncKey?: string
   /** Only rows whose column has one of these values travel to other devices. */
   syncFilter?: { column: string; values: readonly string[] }
-  /** How the sync engine merges a row that two devices changed. */
-  merge?: { terminal: { column: string; values: readonly string[] } }
+  /** How the sync engine merges a row that two devices changed, beyond going column by column. */
+  merge?: {
+    /** States from which there is no way back: where only one side has reached one, its row is taken whole. */
+    terminal?: { column: string; values: readonly string[] }
+    /** Columns with a JSON object, merged key by key. */
+    records?: readonly string[]
+    /** Columns with a JSON list, which keeps what either side added. */
+    lists?: readonly string[]
+    /** The column that names the parent: a row that both made is that of the side whose parent stands. */
+    goesWith?: string
+    /** Money is never mixed: of a row that both made, the version that reached the server first stands whole. */
+    firstStands?: true
+  }
 }
 
 export interface TableSpec<C extends Columns> extends TableOptions {

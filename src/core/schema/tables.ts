@@ -57,7 +57,10 @@ export const tables = {
   }, { indexes: { users_username_unique: 'unique (username)' } }),
   settings: synced({
     key: key(text), value_json: text, updated_at: text,
-  }, { syncKey: 'key', syncFilter: { column: 'key', values: sharedSettingKeys } }),
+  }, {
+    syncKey: 'key', syncFilter: { column: 'key', values: sharedSettingKeys },
+    merge: { records: ['value_json'] },
+  }),
   units: synced({
     id: key(text), name: text, code: text, fractional: intOr(0), ...revised,
   }),
@@ -129,7 +132,7 @@ export const tables = {
       sales_shift_id_idx: '(shift_id)',
       sales_customer_id_at_idx: '(customer_id, at)',
     },
-    merge: { terminal: { column: 'status', values: ['VOIDED'] } },
+    merge: { terminal: { column: 'status', values: ['VOIDED'] }, firstStands: true },
   }),
   sale_items: synced({
     id: key(text), sale_id: text, variant_id: text, item_type: text, name_snapshot: text, sku: textOrNull,
@@ -138,21 +141,33 @@ export const tables = {
     promotion_id: textOrNull, note: textOrNull, refunded_qty_milli: intOr(0), components_json: textOrNull,
     staff_user_id: textOrNull, serials_json: textOrNull, modifiers_json: textOrNull, uom_code: textOrNull,
     uom_factor_milli: intOrNull,
-  }, { indexes: { sale_items_sale_id_idx: '(sale_id)' } }),
+  }, {
+    indexes: { sale_items_sale_id_idx: '(sale_id)' },
+    merge: { firstStands: true },
+  }),
   payments: synced({
     id: key(text), sale_id: text, at: text, method: text, amount: intOr(0), reference: textOrNull,
     shift_id: textOrNull, verification_status: textOrNull, verified_by: textOrNull,
     verified_at: textOrNull, verify_note: textOrNull, created_at: text,
-  }, { indexes: { payments_sale_id_idx: '(sale_id)' } }),
+  }, {
+    indexes: { payments_sale_id_idx: '(sale_id)' },
+    merge: { firstStands: true },
+  }),
   cash_movements: synced({
     id: key(text), shift_id: text, at: text, type: text, amount: intOr(0), reason: textOrNull,
     user_id: textOrNull, created_at: text,
-  }, { indexes: { cash_movements_shift_idx: '(shift_id)' } }),
+  }, {
+    indexes: { cash_movements_shift_idx: '(shift_id)' },
+    merge: { firstStands: true },
+  }),
   account_transactions: synced({
     id: key(text), account_id: text, at: text, direction: text, amount: intOr(0), category: text,
     ref_type: textOrNull, ref_id: textOrNull, transfer_group_id: textOrNull, note: textOrNull,
     user_id: textOrNull, created_at: text,
-  }, { indexes: { acct_tx_account_idx: '(account_id, at)', acct_tx_ref_idx: '(ref_type, ref_id)' } }),
+  }, {
+    indexes: { acct_tx_account_idx: '(account_id, at)', acct_tx_ref_idx: '(ref_type, ref_id)' },
+    merge: { firstStands: true },
+  }),
   receivables: synced({
     id: key(text), number: text, customer_id: text, sale_id: textOrNull, at: text, due_date: textOrNull,
     amount: intOr(0), paid_amount: intOr(0), status: textOr('OPEN'), note: textOrNull, ...stamped,
@@ -179,6 +194,7 @@ export const tables = {
       customer_credits_customer_id_at_idx: '(customer_id, at)',
       customer_credits_ref_type_ref_id_idx: '(ref_type, ref_id)',
     },
+    merge: { firstStands: true },
   }),
   customer_chain_fixes: synced({
     id: key(text), customer_id: text, old_merged_into: text, new_merged_into: text, at: text,
@@ -195,6 +211,7 @@ export const tables = {
       refunds_sale_id_idx: '(sale_id)',
       refunds_shift_id_idx: '(shift_id)',
     },
+    merge: { firstStands: true },
   }),
   refund_items: synced({
     id: key(text), refund_id: text, sale_item_id: text, variant_id: text, qty_milli: int, amount: intOr(0),
@@ -361,12 +378,19 @@ export const tables = {
       bill_invoices_periods_idx: '(schedule_id, status, period) WHERE deleted_at IS NULL',
       bill_invoices_period_idx: '(period)',
     },
+    merge: {
+      terminal: { column: 'status', values: ['ISSUED', 'PART', 'PAID', 'VOID'] },
+      lists: ['edited_devices_json', 'late_fee_waived_json'],
+    },
   }),
   bill_invoice_lines: synced({
     id: key(text), invoice_id: text, kind: text, code: textOrNull, label: text, qty_milli: intOr(1000),
     unit_price_idr: intOr(0), fixed_idr: intOr(0), amount_idr: intOr(0), source: textOr('AUTO'),
     ref_type: textOrNull, ref_id: textOrNull, detail_json: textOrNull, sort: intOr(0), ...revised,
-  }, { indexes: { bill_invoice_lines_invoice_id_sort_idx: '(invoice_id, sort)' } }),
+  }, {
+    indexes: { bill_invoice_lines_invoice_id_sort_idx: '(invoice_id, sort)' },
+    merge: { goesWith: 'invoice_id' },
+  }),
   bill_schedule_terms: synced({
     id: key(text), schedule_id: text, effective_on: text, terms_json: text, reason: textOrNull,
     user_id: textOrNull, device_code: textOrNull, at: text, ...revised,
@@ -380,6 +404,7 @@ export const tables = {
       bill_payments_invoice_id_at_idx: '(invoice_id, at)',
       bill_payments_sale_id_idx: '(sale_id)',
     },
+    merge: { firstStands: true },
   }),
   vivov_member_classes: synced({
     id: key(text), location_id: textOrNull, name: text, kind: textOr('RUMAH'), sort: intOr(0),
@@ -437,7 +462,10 @@ export const tables = {
     snapshot_json: textOrNull, text_hash: textOrNull, actual_json: textOrNull, diff_idr: intOr(0),
     checked_by: textOrNull, checked_at: textOrNull, skip_reason: textOrNull, published_at: textOrNull,
     published_by: textOrNull, ...revised,
-  }, { indexes: { vivov_closings_location_period_idx: '(location_id, period)' } }),
+  }, {
+    indexes: { vivov_closings_location_period_idx: '(location_id, period)' },
+    merge: { terminal: { column: 'status', values: ['TERBIT'] } },
+  }),
   vivov_arisans: synced({
     id: key(text), location_id: textOrNull, name: text, fund_id: textOrNull, amount_idr: intOr(0),
     cut_idr: intOr(0), order_mode: textOr('KOCOK'), late_rule: textOr('POTONG'), schedule_json: textOrNull,
@@ -497,12 +525,14 @@ export const tables = {
       vivov_cash_links_sale_idx: '(sale_id)',
       vivov_cash_links_at_idx: '(at, sale_id)',
     },
+    merge: { firstStands: true },
   }),
   vivov_fund_moves: synced({
     id: key(text), from_fund_id: text, to_fund_id: text, amount_idr: int, reason: text,
     approved_by: textOrNull, user_id: textOrNull, device_code: textOrNull, at: text, ...revised,
   }, {
     indexes: { vivov_fund_moves_from_idx: '(from_fund_id)', vivov_fund_moves_to_idx: '(to_fund_id)' },
+    merge: { firstStands: true },
   }),
   vivov_arisan_draws: synced({
     id: key(text), arisan_id: text, round_id: text, kind: textOr('DRAW'), slot_id: text,

@@ -8,7 +8,7 @@ import { currentGroupKind } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { groupKindEntry } from '../../shared/group-kinds'
-import { returnSharesToPayer, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
+import { moveSurplusToDeposits, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
 
 /** How the dues take part in the billing that all kinds of bills have in common. */
 export const duesBillingApp: BillingApp = {
@@ -21,7 +21,7 @@ export const duesBillingApp: BillingApp = {
   saleLineName: saleLineLabel,
   kindLabel: kind => (kind === 'FEE' ? 'Vivov rutin' : kind === 'DONATION' ? 'Sumbangan' : undefined),
   onPaymentVoid: reverseCashLinksOnVoid,
-  onSurplus: returnSharesToPayer,
+  onSurplus: moveSurplusToDeposits,
 }
 
 const memberCode = (db: AppDatabase, id: string): string | undefined =>

@@ -8,7 +8,7 @@ import { newInvalidError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
-import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
+import { generalFundId, listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 
 /** Rupiah by the id of an account or a fund. */
 type Amounts = Readonly<Record<string, number>>
@@ -54,6 +54,20 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
     }
     insertAuditLog(db, user.id, 'VIVOV_OPENING', 'cash_accounts', { after: { accounts, funds } })
   })
+}
+
+/**
+ * Two phones that both entered opening balances can leave the funds with another sum than the accounts. The accounts
+ * hold, and the general fund takes the difference.
+ */
+export function balanceOpeningShares(context: ServiceContext): void {
+  const { db } = context
+  const [onAccounts, inFunds] = [openingByAccount(db), openingByFund(db)]
+  const amount = sumOf(Object.fromEntries(onAccounts)) - sumOf(Object.fromEntries(inFunds))
+  const fundId = generalFundId(db)
+  // Without any share the balances were entered for another location, or their shares are still on their way.
+  if (amount === 0 || !fundId || inFunds.size === 0) return
+  insertCashLink(context, { id: nextOpeningLinkId(db, fundId), fundId, amount, feeCode: 'SALDO_AWAL' })
 }
 
 /** On the account, what a second phone enters takes the place of the first phone's: the fund's share must do so too. */

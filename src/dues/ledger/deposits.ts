@@ -55,9 +55,13 @@ const findBooking = (
 
 const idsOfBooking = (booking: Booking, paymentId: string) => actIds(`${booking}|${paymentId}`)
 
+/** What the booking moved in a shift's drawer. */
+export const depositMovementId = (booking: Booking, paymentId: string): string =>
+  idsOfBooking(booking, paymentId)('cash_movements')
+
 const shiftOfDeposit = (db: AppDatabase, paymentId: string): string | undefined =>
   queryOne<{ shift_id: string }>(db, 'SELECT shift_id FROM cash_movements WHERE id = ?', [
-    idsOfBooking('vivov_titipan', paymentId)('cash_movements'),
+    depositMovementId('vivov_titipan', paymentId),
   ])?.shift_id
 
 interface Deposit {

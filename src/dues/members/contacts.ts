@@ -120,6 +120,7 @@ export function startContactPeriod(
   memberId: string,
   customerId: string,
   role: ContactRole,
+  id = newId(),
 ): string {
   const today = todayKeyInZone(db)
   const now = nowIso()
@@ -130,7 +131,6 @@ export function startContactPeriod(
     'member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
     [memberId, role],
   )
-  const id = newId()
   insertRow(db, 'vivov_member_contacts', {
     id,
     member_id: memberId,
@@ -148,9 +148,10 @@ export const findOrCreateContactCustomer = (
   context: ServiceContext,
   name: string,
   phone: string | undefined,
+  idOfNew?: string,
 ): string =>
   (phone && findCustomerByPhone(context, phone)?.id) ||
-  createCustomer(context, { name, phone: phone ?? null })
+  createCustomer(context, { name, phone: phone ?? null }, idOfNew)
 
 /** One person may own several houses, but two persons who share a contact would share its name and its credit. */
 export function refuseNumberOfAnotherPerson(

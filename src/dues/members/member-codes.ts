@@ -50,10 +50,10 @@ export function splitHouseCode(code: string): { block: string | null; number: st
 }
 
 /** In capitals. A code is never given twice, whatever became of the member who had it. */
-export const existingMemberCodes = (db: AppDatabase): Set<string> =>
+export const existingMemberCodes = (db: AppDatabase, locationId = requireStoreLocationId(db)): Set<string> =>
   new Set(
     queryAll<{ code: string }>(db, 'SELECT upper(code) AS code FROM vivov_members WHERE location_id = ?', [
-      requireStoreLocationId(db),
+      locationId,
     ]).map(({ code }) => code),
   )
 

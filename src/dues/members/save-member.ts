@@ -7,9 +7,9 @@ import {
   validateScheduleTerms,
 } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, insertRow, inTransaction } from '../../core/database'
+import { type AppDatabase, insertRow, inTransaction, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
-import { newId } from '../../core/ids'
+import { actIds, newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
@@ -88,16 +88,17 @@ function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string
 function insertMember(context: ServiceContext, member: NewMember): string {
   const { db } = context
   const { kind, code, note, occupancy, billTo, classId } = member
-  const id = newId()
   const now = nowIso()
   const locationId = requireStoreLocationId(db)
+  const ids = idsOfMember(db, member, locationId)
+  const id = ids('vivov_members')
   const joinedOn = todayKeyInZone(db)
-  const customerId = findOrCreateContactCustomer(context, member.name, member.phone)
+  const customerId = findOrCreateContactCustomer(context, member.name, member.phone, ids('customers'))
   const startOn = firstBillDate(joinedOn, duesDueDay(db), member.firstBilledMonth)
   const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
   const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
   const schedule = { customerId, locationId, code, memberId: id, startOn, terms }
-  const scheduleId = createMemberSchedule(context, schedule)
+  const scheduleId = createMemberSchedule(context, schedule, ids)
   insertRow(db, 'vivov_members', {
     id,
     location_id: locationId,
@@ -115,13 +116,28 @@ function insertMember(context: ServiceContext, member: NewMember): string {
     created_at: now,
     updated_at: now,
   })
-  startContactPeriod(db, id, customerId, 'UTAMA')
+  startContactPeriod(db, id, customerId, 'UTAMA', ids('vivov_member_contacts'))
   redraftBills(db, scheduleId)
   insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
     entityId: id,
     after: { code, class: classId, occupancy },
   })
   return id
+}
+
+/**
+ * Two offline phones that add the same house write one house, and later the same bills. Two persons with one number
+ * are two people, and so is a house whose code another had before it was renamed.
+ */
+function idsOfMember(
+  db: AppDatabase,
+  { kind, code }: NewMember,
+  locationId: string,
+): ReturnType<typeof actIds> {
+  const key = `vivov-house|${locationId}|${code}`
+  const isHeld = () =>
+    queryOne(db, 'SELECT 1 FROM vivov_members WHERE id = ?', [actIds(key)('vivov_members')])
+  return kind === 'RUMAH' && !isHeld() ? actIds(key) : newId
 }
 
 /** Who joins in the course of a month pays from the next one on, unless somebody chose another. */
@@ -140,12 +156,16 @@ interface MemberSchedule {
   terms: ScheduleTerms
 }
 
-function createMemberSchedule(context: ServiceContext, schedule: MemberSchedule): string {
+function createMemberSchedule(
+  context: ServiceContext,
+  schedule: MemberSchedule,
+  ids: ReturnType<typeof actIds>,
+): string {
   requireBillingAppRight(context, 'VIVOV', 'customers.manage')
   validateScheduleTerms(schedule.terms)
   const { db, user } = context
   const subject = { app: 'VIVOV', refType: 'vivov_member', refId: schedule.memberId }
-  const id = newId()
+  const id = ids('bill_schedules')
   const now = nowIso()
   insertRow(db, 'bill_schedules', {
     id,
@@ -159,7 +179,15 @@ function createMemberSchedule(context: ServiceContext, schedule: MemberSchedule)
     created_at: now,
     updated_at: now,
   })
-  insertScheduleTermsVersion(context, id, schedule.startOn, schedule.terms, null, now)
+  insertScheduleTermsVersion(
+    context,
+    id,
+    schedule.startOn,
+    schedule.terms,
+    null,
+    now,
+    ids('bill_schedule_terms'),
+  )
   insertAuditLog(db, user.id, 'BILL_SCHEDULE_CREATE', 'bill_schedules', { entityId: id, after: subject })
   return id
 }

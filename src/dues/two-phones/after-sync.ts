@@ -1,0 +1,30 @@
+import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
+import { settleInvoicesAfterSync } from '../../billing/settle-invoice'
+import { type AppDatabase, inTransaction } from '../../core/database'
+import { findDefaultLocationId, requireStoreLocationId } from '../../core/device-location'
+import type { TableName } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
+import { balanceOpeningShares } from '../cashbook/opening-balances'
+
+/** Puts right what two phones that were offline can have done to the books; each step can be taken again. */
+export async function refreshVivovAfterSync(
+  context: ServiceContext,
+  tables: ReadonlySet<string>,
+): Promise<void> {
+  const changed = (...names: TableName[]) => names.some(name => tables.has(name))
+  settleInvoicesAfterSync(context, tables)
+  if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
+  if (changed('bill_schedules', 'bill_schedule_terms', 'vivov_members'))
+    await draftDueBillsInBackground(context)
+}
+
+/** What the residents' pages need leaves with the push. */
+export function refreshLinkInfoBeforePush(db: AppDatabase): void {
+  inTransaction(db, () => {
+    ensureMemberTrackCodes(db)
+    ensureReportCode(db)
+    // It names the location: phones at different ones would overwrite each other for ever.
+    if (requireStoreLocationId(db) === findDefaultLocationId(db)) refreshMemberLinkInfo(db)
+  })
+}

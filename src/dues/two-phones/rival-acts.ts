@@ -1,0 +1,110 @@
+import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
+import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
+import type { TableName } from '../../core/schema/rows'
+import type { SqlParameter } from '../../platform/sqlite'
+import { billCorrectionKey } from '../../sales/bill-payments'
+import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
+import { depositMovementId } from '../ledger/deposits'
+
+/*
+ * What two offline phones may both do gets the same ids on both. But they may have known different things, and then
+ * the same ids hold different amounts; mixed, they would leave shares without money. The version that reached the
+ * server first stands whole, and this phone takes its own back. The audit log keeps both.
+ */
+
+export function withdrawRivals(
+  db: AppDatabase,
+  table: string,
+  id: string,
+  pulled: Record<string, unknown>,
+): void {
+  if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
+  if ((table !== 'sales' && table !== 'bill_payments') || !isWaiting(db, table, id)) return
+  const mine = queryOne<BillPayment>(db, `SELECT * FROM ${table} WHERE id = ?`, [id])
+  // Books from a backup meet their own acts again.
+  if (!mine || (mine.number === pulled.number && mine.at === pulled.at)) return
+  if (table === 'sales') withdrawSale(db, id)
+  else if (mine.sale_id) withdrawSale(db, mine.sale_id)
+  else withdrawBillPayment(db, mine)
+}
+
+function withdrawSale(db: AppDatabase, saleId: string): void {
+  for (const payment of queryAll<BillPayment>(db, 'SELECT * FROM bill_payments WHERE sale_id = ?', [saleId]))
+    withdrawBillPayment(db, payment)
+  for (const { id } of queryAll<{ id: string }>(db, 'SELECT id FROM refunds WHERE sale_id = ?', [saleId]))
+    withdrawRefund(db, id)
+  for (const table of ['sale_items', 'payments', 'vivov_cash_links'] as const)
+    withdraw(db, table, 'sale_id = ?', saleId)
+  withdrawEntries(db, ['sale', 'sale_void'], saleId)
+  withdraw(db, 'sales', 'id = ?', saleId)
+}
+
+/** With what its payer had left over, and with its cancellation. */
+function withdrawBillPayment(db: AppDatabase, payment: BillPayment): void {
+  const { id, invoice_id, at } = payment
+  const { voids } = readPaymentAllocation(payment)
+  withdraw(db, 'customer_credits', "ref_type = 'bill_invoice' AND ref_id = ? AND at = ?", invoice_id, at)
+  withdraw(db, 'bill_payments', 'id = ?', id)
+  if (voids) withdrawCancellation(db, voids)
+  else withdrawDeposit(db, 'vivov_titipan', id)
+  const corrections = "SELECT * FROM bill_payments WHERE invoice_id = ? AND alloc_json ->> 'voids' = ?"
+  for (const correction of queryAll<BillPayment>(db, corrections, [invoice_id, id]))
+    withdrawBillPayment(db, correction)
+}
+
+function withdrawCancellation(db: AppDatabase, paymentId: string): void {
+  const refund = queryOne<{ id: string; sale_id: string }>(
+    db,
+    'SELECT id, sale_id FROM refunds WHERE idempotency_key = ?',
+    [billCorrectionKey(paymentId)],
+  )
+  if (refund) {
+    withdraw(db, 'vivov_cash_links', 'sale_id = ? AND amount_idr < 0', refund.sale_id)
+    withdrawRefund(db, refund.id)
+  }
+  withdrawDeposit(db, 'vivov_titipan_void', paymentId)
+}
+
+function withdrawRefund(db: AppDatabase, refundId: string): void {
+  withdrawEntries(db, ['refund'], refundId)
+  withdraw(db, 'refund_items', 'refund_id = ?', refundId)
+  withdraw(db, 'refunds', 'id = ?', refundId)
+}
+
+function withdrawDeposit(
+  db: AppDatabase,
+  booking: 'vivov_titipan' | 'vivov_titipan_void',
+  paymentId: string,
+): void {
+  withdrawEntries(db, [booking], paymentId)
+  withdraw(db, 'cash_movements', 'id = ?', depositMovementId(booking, paymentId))
+}
+
+/** Money, credit and points that name the record. */
+function withdrawEntries(db: AppDatabase, refTypes: readonly string[], refId: string): void {
+  for (const table of ['account_transactions', 'customer_credits', 'loyalty_ledger'] as const)
+    for (const refType of refTypes) withdraw(db, table, 'ref_type = ? AND ref_id = ?', refType, refId)
+}
+
+/** Only rows that wait: the others are the server's already. */
+function withdraw(db: AppDatabase, table: TableName, condition: string, ...values: SqlParameter[]): void {
+  for (const { id } of queryAll<{ id: string }>(db, `SELECT id FROM ${table} WHERE ${condition}`, values)) {
+    if (!isWaiting(db, table, id)) continue
+    execute(db, `DELETE FROM ${table} WHERE id = ?`, [id])
+    dropFromOutbox(db, table, id)
+  }
+}
+
+/**
+ * Points expire under an id that holds the day, so two phones on two days write them off twice; the next daily pass
+ * writes off what is left. The entries of the outbox stay: after switching on again an old row waits too, and its
+ * deletion must then travel.
+ */
+function withdrawExpiries(db: AppDatabase, customerId: string): void {
+  execute(
+    db,
+    `DELETE FROM loyalty_ledger WHERE customer_id = ? AND kind = 'EXPIRE'
+     AND EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = 'loyalty_ledger' AND row_id = loyalty_ledger.id)`,
+    [customerId],
+  )
+}

@@ -1,0 +1,381 @@
+import { expect, test } from 'vitest'
+import { cancelBillPayment } from '../../billing/cancel-payment'
+import { addInvoiceLine, keepBothPayments } from '../../billing/edit-invoice'
+import { invoiceWarnings } from '../../billing/invoice-warnings'
+import {
+  listInvoiceLines,
+  listInvoicePayments,
+  requireBillInvoice,
+  requireBillPayment,
+  scheduleInvoiceId,
+} from '../../billing/invoices'
+import { issueReadyInvoices } from '../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
+import { execute, queryAll } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import { putSetting } from '../../core/settings'
+import { nowIso } from '../../core/time'
+import { customerCreditBalance } from '../../customers/credit'
+import { createCustomer } from '../../customers/customers'
+import { expireOldPoints } from '../../customers/loyalty-expiry'
+import { postLoyaltyPoints } from '../../customers/loyalty-points'
+import { loadDuesSettings, mergeDuesSettings } from '../../group/settings'
+import { voidSale } from '../../sales/void'
+import { runVivovSetup } from '../../setup/first-setup'
+import { syncNow } from '../../sync/run'
+import { sharedRows, together, twoPhones } from '../../testing/connected'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { applyCreditToInvoices, issueBill, issueReadyBills } from '../bills/issue-bills'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
+import { handOverCash } from '../cashbook/collectors/collector-cash'
+import { cancelVivovExpense, recordVivovExpense } from '../cashbook/expenses'
+import { saveOpeningBalances } from '../cashbook/opening-balances'
+import { recordOtherIncome } from '../cashbook/other-income'
+import { computeVivovBalances } from '../ledger/balances'
+import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
+import { createMemberFromForm } from '../members/save-member'
+import { updateVivovMember } from '../members/update-member'
+
+type Act = (context: ServiceContext, ids: Records) => unknown
+type Records = Awaited<ReturnType<typeof twoOfflinePhones>>['ids']
+
+/** Houses A-1 and A-2, billed from January. */
+async function aNewGroup(fees: Record<string, number> = { keamanan: 50_000 }) {
+  const group = await aGroup()
+  runVivovSetup(group.context, {
+    address: '',
+    area: '',
+    fees: Object.entries(fees).map(([code, price]) => ({ code, prices: { DIHUNI: price } })),
+    houses: [{ block: 'A', first: 1, last: 2 }],
+    startMonth: '2025-01',
+  })
+  return group
+}
+
+/**
+ * Two phones of one group that are offline. Houses A-1 and A-2 owe 50,000 each for January; A-1 paid 80,000. An income
+ * of 70,000 came in, and an expense of 20,000 made one fund borrow from another.
+ */
+async function twoOfflinePhones() {
+  const group = await aNewGroup()
+  const { context, db } = group
+  const [paidBill, openBill] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const [general, bound] = listActiveFunds(db).map(({ id }) => id)
+  const [{ id: accountId }] = listBookCashAccounts(db)
+  const income = { requestKey: 'form', amount: 70_000, fundId: general, kind: 'LAIN', method: 'CASH' }
+  const ids = {
+    openBill,
+    income: recordOtherIncome(context, income),
+    payment: pay(context, paidBill, 80_000),
+    expense: recordVivovExpense(context, { amount: 20_000, purpose: 'Sabun', fundId: bound, accountId }),
+  }
+  return { ...(await shared(group)), ids }
+}
+
+/** `meet` brings the two together: afterwards they hold the same rows, and leave each other in peace. */
+async function shared(group: TestGroup) {
+  const { a, b, server } = await twoPhones(group)
+  async function meet(): Promise<void> {
+    await together(a, b)
+    expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+    const { length } = server.log.versions()
+    for (let run = 0; run < 10; run++) await syncNow([a, b][run % 2].env.syncService)
+    expect(server.log.versions()).toHaveLength(length)
+  }
+  return { phones: [a.context, b.context], meet }
+}
+
+const pay = (context: ServiceContext, invoiceId: string, amount: number, method = 'CASH'): string =>
+  payMemberInvoices(context, { invoiceIds: [invoiceId], amount, method, key: `${method}-${amount}` })[0]
+    .paymentId
+
+const discount = (context: ServiceContext, invoiceId: string, amount: number) =>
+  addInvoiceLine(context, invoiceId, {
+    kind: 'DISCOUNT',
+    code: 'DISCOUNT',
+    label: 'sakit',
+    amountIdr: -amount,
+    note: '',
+  })
+
+const booksOf = ({ db }: ServiceContext) => ({
+  ...computeVivovBalances(db),
+  bills: queryAll(db, 'SELECT number, status, paid_idr AS paid FROM bill_invoices ORDER BY number'),
+  credits: queryAll(db, 'SELECT amount FROM customer_credits ORDER BY amount').map(({ amount }) => amount),
+})
+
+test.each<[string, Act]>([
+  ['cancel the same overpayment', (phone, { payment }) => cancelBillPayment(phone, payment, 'salah catat')],
+  ['cancel the same expense', (phone, { expense }) => cancelVivovExpense(phone, expense, 'salah catat')],
+  ['void the same income', (phone, { income }) => voidSale(phone, { saleId: income, reason: 'salah catat' })],
+  ['count the same cash', phone => handOverCash(phone, 5000)],
+  [
+    'enter the same opening balances',
+    phone => {
+      const [{ id: account }] = listBookCashAccounts(phone.db)
+      const [{ id: fund }] = listActiveFunds(phone.db)
+      for (const amount of [90_000, 40_000, 90_000])
+        saveOpeningBalances(phone, { [account]: amount }, { [fund]: amount })
+    },
+  ],
+  [
+    'issue the same bills, which credit pays',
+    phone => {
+      moveClock('2025-02-03')
+      applyCreditToInvoices(phone, issueReadyInvoices(phone, generateDueDuesInvoices(phone)))
+    },
+  ],
+])('two phones %s: it counts once', async (_, act) => {
+  const { phones, ids, meet } = await twoOfflinePhones()
+  const [alone] = phones.map(phone => {
+    act(phone, ids)
+    return booksOf(phone)
+  })
+  await meet()
+  expect(phones.map(booksOf)).toEqual([alone, alone])
+})
+
+test.each<[string, Act, Act, { paid: number; credit: number; total: number }]>([
+  [
+    'parts of one bill',
+    (phone, { openBill }) => pay(phone, openBill, 20_000),
+    (phone, { openBill }) => pay(phone, openBill, 25_000, 'TRANSFER'),
+    { paid: 45_000, credit: 0, total: 175_000 },
+  ],
+  [
+    'more than the bill asks',
+    (phone, { openBill }) => pay(phone, openBill, 30_000),
+    (phone, { openBill }) => pay(phone, openBill, 50_000, 'TRANSFER'),
+    { paid: 50_000, credit: 30_000, total: 210_000 },
+  ],
+  [
+    'all that a bill asked before it was lowered',
+    (phone, { openBill }) => pay(phone, openBill, 50_000),
+    (phone, { openBill }) => discount(phone, openBill, 10_000),
+    { paid: 40_000, credit: 10_000, total: 180_000 },
+  ],
+])('two phones take %s: nothing is lost', async (_, here, there, { paid, credit, total }) => {
+  const { phones, ids, meet } = await twoOfflinePhones()
+  here(phones[0], ids)
+  moveClock('2025-01-10T10:00')
+  there(phones[1], ids)
+  await meet()
+  const [first, second] = phones.map(booksOf)
+  expect(first).toEqual(second)
+  expect(first).toMatchObject({ total, bills: [{}, { paid }] })
+  expect(first.funds.at(-1)).toMatchObject({ id: TITIPAN, balance: credit + 30_000 })
+  expect(first.credits).toEqual([credit, 30_000].filter(amount => amount > 0).sort())
+})
+
+test('what was paid twice becomes credit once an officer says that both are right', async () => {
+  const { phones, ids, meet } = await twoOfflinePhones()
+  const payments = phones.map((phone, index) => pay(phone, ids.openBill, 50_000, ['CASH', 'QRIS'][index]))
+  await meet()
+  expect(booksOf(phones[0]).credits).toEqual([30_000])
+  keepBothPayments(phones[0], payments[1])
+  expect(booksOf(phones[0]).credits).toEqual([30_000, 50_000])
+})
+
+test('a bill paid in full here and lowered there keeps its payment as it was, and is cancelled to nothing', async () => {
+  const { phones, ids, meet } = await twoOfflinePhones()
+  const [here, there] = phones
+  const before = booksOf(here)
+  const paymentId = pay(here, ids.openBill, 50_000)
+  const payment = requireBillPayment(here.db, paymentId)
+  discount(there, ids.openBill, 10_000)
+  await meet()
+  expect(requireBillInvoice(there.db, ids.openBill)).toMatchObject({ status: 'PAID', paid_idr: 40_000 })
+  expect(requireBillPayment(there.db, paymentId)).toEqual(payment)
+
+  cancelBillPayment(there, paymentId, 'salah catat')
+  await meet()
+  expect(booksOf(here)).toEqual({ ...before, credits: [-10_000, 10_000, 30_000] })
+})
+
+test('a surplus that was booked on too little knowledge is put right, also when it has been used', async () => {
+  const { phones, ids, meet } = await twoOfflinePhones()
+  const [here, there] = phones
+  pay(here, ids.openBill, 30_000)
+  const transfer = pay(there, ids.openBill, 50_000, 'TRANSFER')
+  await meet()
+  cancelBillPayment(there, transfer, 'salah catat')
+  moveClock('2025-02-03')
+  issueReadyBills(here, generateDueDuesInvoices(here))
+  await meet()
+  const { customer_id: payer } = requireBillInvoice(here.db, ids.openBill)
+  expect(customerCreditBalance(here, payer)).toBe(-30_000)
+  expect(depositsOf(here)).toBe(-30_000)
+})
+
+test.each([
+  ['less', 0, 30_000, { status: 'PART', paid: 20_000, left: 30_000 }],
+  ['more', 30_000, 0, { status: 'PAID', paid: 50_000, left: 0 }],
+])(
+  'of two phones that pay one bill from credit the first stands whole, which knew %s',
+  async (_, a, b, after) => {
+    const group = await aNewGroup({ keamanan: 30_000, sampah: 20_000 })
+    const [, { id: otherFund }] = listActiveFunds(group.db)
+    execute(group.db, "UPDATE vivov_fee_catalog SET fund_id = ? WHERE code = 'sampah'", [otherFund])
+    const [first, second] = issueReadyInvoices(group.context, generateDueDuesInvoices(group.context))
+    // One payer for both houses: what is paid too much for the second is credit as well.
+    const { customer_id: payer } = requireBillInvoice(group.db, first)
+    execute(group.db, 'UPDATE bill_invoices SET customer_id = ?', [payer])
+    pay(group.context, first, 70_000)
+    const { phones, meet } = await shared(group)
+    moveClock('2025-02-03')
+    const bill = scheduleInvoiceId(requireBillInvoice(group.db, first).schedule_id, '2025-02')
+    for (const [index, more] of [a, b].entries()) {
+      if (more) pay(phones[index], second, 50_000 + more)
+      generateDueDuesInvoices(phones[index])
+      issueBill(phones[index], bill)
+    }
+    await meet()
+    const [phone] = phones
+    expect(listInvoicePayments(phone.db, bill)).toMatchObject([{ amount_idr: after.paid }])
+    expect(requireBillInvoice(phone.db, bill)).toMatchObject({ status: after.status, paid_idr: after.paid })
+    expect([customerCreditBalance(phone, payer), depositsOf(phone)]).toEqual([after.left, after.left])
+    expect(
+      queryAll(phone.db, "SELECT 1 FROM audit_logs WHERE action = 'BILL_PAY' AND entity_id = ?", [bill]),
+    ).toHaveLength(2)
+  },
+)
+
+test('settings that two phones changed both stay', async () => {
+  const { phones, meet } = await shared(await aNewGroup())
+  mergeDuesSettings(phones[0], { dueDay: 15, area: 'lama' })
+  mergeDuesSettings(phones[1], { shortName: 'RT 5', area: 'baru' })
+  await meet()
+  expect(loadDuesSettings(phones[0].db)).toMatchObject({ dueDay: 15, shortName: 'RT 5', area: 'baru' })
+})
+
+test.each(['2025-01', '2025-02'])(
+  'lines that two phones add to the draft of %s both stay, with a warning',
+  async month => {
+    const { phones, meet } = await shared(await aNewGroup())
+    moveClock(`${month}-05T10:00`)
+    const [bill] = phones.map(phone => {
+      const draft = draftOf(phone, month)
+      addInvoiceLine(phone, draft, {
+        kind: 'FEE',
+        code: 'FEE:manual',
+        label: 'kunci',
+        amountIdr: 5000,
+        note: '',
+      })
+      return draft
+    })
+    await meet()
+    const lines = listInvoiceLines(phones[0].db, bill)
+    const invoice = requireBillInvoice(phones[0].db, bill)
+    expect([lines.length, invoice.subtotal_idr]).toEqual([3, 60_000])
+    expect(JSON.stringify(invoiceWarnings(invoice, lines))).toContain('Diubah di 2 HP (lihat riwayat)')
+  },
+)
+
+test.each([0, 1])(
+  'a bill that phone %i issued stands, with its lines, against a later draft at another price',
+  async issuer => {
+    const { phones, meet } = await shared(await aNewGroup())
+    const drafter = phones[1 - issuer]
+    moveClock('2025-02-03')
+    const bill = draftOf(phones[issuer], '2025-02')
+    issueBill(phones[issuer], bill)
+    execute(drafter.db, "UPDATE bill_schedule_terms SET terms_json = replace(terms_json, '50000', '60000')")
+    draftOf(drafter, '2025-02')
+    await meet()
+    expect(requireBillInvoice(drafter.db, bill)).toMatchObject({ status: 'ISSUED', subtotal_idr: 50_000 })
+  },
+)
+
+test.each([0, 1])(
+  'a house that both add, bill and take money for is one house, named as on phone %i',
+  async namer => {
+    const { phones, meet } = await shared(await aNewGroup())
+    for (const [index, phone] of phones.entries()) {
+      const name = index === namer ? 'Budi' : ''
+      createMemberFromForm(phone, { code: 'C-5', name, firstBilledMonth: '2025-01' })
+      const [{ id }] = queryAll<{ id: string }>(
+        phone.db,
+        "SELECT id FROM bill_invoices WHERE number LIKE '%C%5%'",
+      )
+      issueBill(phone, id)
+      pay(phone, id, [20_000, 30_000][index])
+    }
+    await meet()
+    const houses = `SELECT c.name, i.status FROM vivov_members m JOIN customers c ON c.id = m.customer_id
+    JOIN bill_invoices i ON i.schedule_id = m.schedule_id WHERE m.block = 'C'`
+    expect(queryAll(phones[0].db, houses)).toEqual([{ name: 'Budi', status: 'PAID' }])
+  },
+)
+
+test('a house that takes the code of a renamed one is another house, and gives way to the first with that code', async () => {
+  const group = await aNewGroup()
+  const renamed = createMemberFromForm(group.context, { code: 'C-5', name: 'Lama' })
+  updateVivovMember(group.context, renamed, { code: 'C-6', name: 'Lama' })
+  const { phones, meet } = await shared(group)
+  for (const [index, phone] of phones.entries())
+    createMemberFromForm(phone, { code: 'C-5', name: `HP ${index}` })
+  await meet()
+  expect(membersOf(phones[0]).slice(2)).toEqual(['C-5 C-5 HP 0', 'C-5B C-5B HP 1', 'C-6 C-6 Lama'])
+})
+
+test('two persons under one number are two people: the later phone counts on', async () => {
+  const { phones, meet } = await shared(await aGroup({ kind: 'KOMUNITAS' }))
+  for (const [index, phone] of phones.entries())
+    for (const name of ['Ani', 'Budi']) createMemberFromForm(phone, { name: `${name} ${index}` })
+  await meet()
+  expect(membersOf(phones[0])).toEqual([
+    'A-001 A-001 Ani 0',
+    'A-002 A-002 Budi 0',
+    'A-003 A-003 Ani 1',
+    'A-004 A-004 Budi 1',
+  ])
+})
+
+test('of two opening balances the later holds, on the accounts and in the funds', async () => {
+  const { phones, meet } = await shared(await aNewGroup())
+  const [[{ id: account }], [{ id: fund }]] = [
+    listBookCashAccounts(phones[0].db),
+    listActiveFunds(phones[0].db),
+  ]
+  for (const [index, amount] of [
+    [0, 90_000],
+    [0, 40_000],
+    [1, 70_000],
+  ])
+    saveOpeningBalances(phones[index], { [account]: amount }, { [fund]: amount })
+  await meet()
+  const { total, funds } = booksOf(phones[0])
+  expect([total, funds[0].balance]).toEqual([70_000, 70_000])
+})
+
+test('points that expire on two phones on two days are written off once', async () => {
+  const group = await aNewGroup()
+  const customerId = createCustomer(group.context, { name: 'Ani', phone: null })
+  putSetting(group.db, 'loyalty', { enabled: true, expiryMonths: 1 }, nowIso())
+  postLoyaltyPoints(group.context, { customerId, points: 100, kind: 'EARN', note: '', refType: 'sale' })
+  const { phones, meet } = await shared(group)
+  expireOldPoints(phones[0], new Date('2025-03-03'))
+  expireOldPoints(phones[1], new Date('2025-03-04'))
+  await meet()
+  expect(queryAll(phones[1].db, "SELECT points FROM loyalty_ledger WHERE kind = 'EXPIRE'")).toEqual([
+    { points: -100 },
+  ])
+})
+
+const depositsOf = (phone: ServiceContext) =>
+  booksOf(phone).funds.find(({ id }) => id === TITIPAN)?.balance ?? 0
+
+function draftOf(phone: ServiceContext, month: string): string {
+  generateDueDuesInvoices(phone)
+  const sql = 'SELECT id FROM bill_invoices WHERE period = ? ORDER BY number'
+  return queryAll<{ id: string }>(phone.db, sql, [month])[0].id
+}
+
+/** Code, what the bills are numbered by, and name. */
+const membersOf = ({ db }: ServiceContext) =>
+  queryAll(
+    db,
+    `SELECT m.code || ' ' || s.number_base || ' ' || c.name AS line FROM vivov_members m
+     JOIN bill_schedules s ON s.id = m.schedule_id JOIN customers c ON c.id = m.customer_id ORDER BY m.code`,
+  ).map(({ line }) => line)

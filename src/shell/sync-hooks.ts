@@ -1,0 +1,49 @@
+import { type AppEnv, requireServiceContext } from '../app/environment'
+import type { SessionUser } from '../core/service-context'
+import { customerMergeSyncListener } from '../customers/auto-merge'
+import { runProofUploadQueue } from '../dues/bills/payment-proofs'
+import { refreshLinkInfoBeforePush, refreshVivovAfterSync } from '../dues/two-phones/after-sync'
+import { uploadDuesPhotos } from '../group/photo-cloud'
+import { syncedTables } from '../sync/pages/rows'
+import { syncQrisImage } from '../sync/qris-image'
+import { fetchTrackConfig } from '../sync/small-jobs'
+
+/** What the features do before each push and after each run. */
+export function hangOnSync(env: AppEnv): void {
+  const { db, syncService } = env
+  syncService.prePushHooks.push(() => refreshLinkInfoBeforePush(db))
+  syncService.tableChangeListeners.push(
+    tables => customerMergeSyncListener(db, tables),
+    duesRefresh(env),
+    () => fetchTrackConfig(env.apiAccess),
+    inBackground(() => runProofUploadQueue(env)),
+    inBackground(() => uploadDuesPhotos(env)),
+    inBackground(() => syncQrisImage(env)),
+  )
+}
+
+/** It needs an officer. Nobody knows what arrived before one signed in, so the first run then looks at everything. */
+function duesRefresh(env: AppEnv) {
+  let upToDateFor: SessionUser | undefined
+  return async (changed: ReadonlySet<string>) => {
+    const { session } = env
+    const tables = session === upToDateFor ? changed : new Set(syncedTables.keys())
+    upToDateFor = undefined
+    if (!session) return
+    await refreshVivovAfterSync(requireServiceContext(env), tables)
+    upToDateFor = session
+  }
+}
+
+/** Uploads can outlast several runs: none waits for them, and none begins them a second time. */
+function inBackground(upload: () => Promise<unknown>): () => void {
+  let isBusy = false
+  return () => {
+    if (isBusy) return
+    isBusy = true
+    const done = () => {
+      isBusy = false
+    }
+    upload().then(done, done)
+  }
+}

@@ -1,0 +1,54 @@
+import type { AppEnv } from '../app/environment'
+import { isJoining, syncEnabled } from '../core/sync-settings'
+import { continueJoin } from '../sync/join'
+import { syncNow } from '../sync/run'
+
+const FIRST_TICK_S = 3
+/** Each notice makes every screen ask again, and a first run has a thousand pages. */
+const NOTICE_PAUSE_MS = 500
+
+/** A group in which nothing happens asks less often. */
+const delaySeconds = (idleTicks: number): number => (idleTicks < 6 ? 10 : 30)
+
+/** Synchronises by itself while the program is in view; answers what to call when that changes. */
+export function startSyncLoop(
+  { db, syncService }: AppEnv,
+  noticeChanges: () => void,
+  ended: AbortSignal,
+): (isInView: boolean) => void {
+  let inView = true
+  let idleTicks = 0
+  let noticedAt = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function schedule(seconds: number): void {
+    clearTimeout(timer)
+    if (inView && !ended.aborted) timer = setTimeout(tick, seconds * 1000)
+  }
+
+  async function tick(): Promise<void> {
+    try {
+      if (isJoining(db)) await continueJoin(syncService)
+      else if (syncEnabled(db)) {
+        const { pending } = await syncNow(syncService)
+        idleTicks = syncService.lastPulled > 0 || pending > 0 ? 0 : idleTicks + 1
+      }
+      schedule(delaySeconds(idleTicks))
+    } catch {
+      schedule(delaySeconds(Number.POSITIVE_INFINITY))
+    }
+  }
+
+  syncService.onProgress = () => {
+    if (ended.aborted || (syncService.running && Date.now() - noticedAt < NOTICE_PAUSE_MS)) return
+    noticedAt = Date.now()
+    noticeChanges()
+  }
+  ended.addEventListener('abort', () => clearTimeout(timer))
+  schedule(isJoining(db) ? 0 : FIRST_TICK_S)
+  return isInView => {
+    inView = isInView
+    idleTicks = 0
+    schedule(0)
+  }
+}

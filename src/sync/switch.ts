@@ -1,0 +1,113 @@
+import { type AppEnv, requireServiceContext } from '../app/environment'
+import type { ApiAccess } from '../core/api-client'
+import { type AppDatabase, execute, inTransaction } from '../core/database'
+import { findDefaultLocationId, requireStoreLocationId } from '../core/device-location'
+import { requirePermission } from '../core/service-context'
+import {
+  loadSyncSettings,
+  pendingOutboxCount,
+  saveSyncSettings,
+  setSyncFlag,
+  syncEnabled,
+} from '../core/sync-settings'
+import { arisanGroupLocationId } from '../group/group-kind'
+import { shareTransferAccounts } from '../group/payment-settings'
+import { AppError, newInvalidError } from '../shared/errors'
+import { checkJoinCode, fetchCredential, needsJoinCode, newSyncReplyError } from './credential'
+import { syncedTables } from './pages/rows'
+import { forgetSentQris } from './qris-image'
+import { callAsDevice, registerDevice } from './server-calls'
+
+const requireSyncManage = (env: AppEnv) => requirePermission(requireServiceContext(env), 'sync.manage')
+
+/** Queues every row: what was written while it was off has left no trace. */
+export async function switchSyncOn(env: AppEnv): Promise<void> {
+  requireSyncManage(env)
+  const { db, apiAccess } = env
+  if (syncEnabled(db)) return
+  const locationId = groupLocationId(db)
+  await registerDevice(apiAccess, locationId)
+  inTransaction(db, () => {
+    shareTransferAccounts(db)
+    setSyncFlag(db, 'enabled', '1')
+    saveSyncSettings(db, { enabled: true, locationId, branchChosen: true, lastError: null })
+    queueEveryRow(db)
+  })
+}
+
+export function switchSyncOff(env: AppEnv): void {
+  requireSyncManage(env)
+  turnOff(env.db)
+}
+
+const turnOff = (db: AppDatabase): void =>
+  inTransaction(db, () => {
+    setSyncFlag(db, 'enabled', '0')
+    saveSyncSettings(db, { enabled: false })
+  })
+
+/** An officer may be looking at the arisan's books just now: the phone works for the group all the same. */
+function groupLocationId(db: AppDatabase): string {
+  const here = requireStoreLocationId(db)
+  if (here !== arisanGroupLocationId(db)) return here
+  return loadSyncSettings(db).locationId ?? findDefaultLocationId(db) ?? here
+}
+
+function queueEveryRow(db: AppDatabase): void {
+  for (const { name, syncKey, syncFilter } of syncedTables.values()) {
+    const shared = syncFilter ? `WHERE "${syncFilter.column}" IN (SELECT value FROM json_each(?))` : ''
+    execute(
+      db,
+      `INSERT INTO sync_outbox (table_name, row_id, op, at)
+       SELECT '${name}', "${syncKey}", 'UPSERT', strftime('%Y-%m-%dT%H:%M:%fZ','now') FROM "${name}" ${shared} ORDER BY rowid`,
+      syncFilter && [JSON.stringify(syncFilter.values)],
+    )
+  }
+}
+
+/** The code with which one more phone joins. Only once nothing waits, or that phone would get half of the books. */
+export async function createJoinCode(env: AppEnv): Promise<string> {
+  requireSyncManage(env)
+  if (!syncEnabled(env.db) || pendingOutboxCount(env.db) > 0)
+    throw newInvalidError('Tunggu sampai semua data terkirim, lalu coba lagi.')
+  const { code } = await callAsDevice(env.apiAccess, 'POST', '/api/v1/sync/join-code')
+  if (typeof code !== 'string') throw newSyncReplyError()
+  return code
+}
+
+/** Shared books that came as a backup go on with their group, by a code from one of its phones. */
+export async function rejoinGroup(env: AppEnv, code: string): Promise<void> {
+  const { db, apiAccess } = await requireBackupOfSharedBooks(env)
+  const credential = await fetchCredential(apiAccess, { code: checkJoinCode(code) })
+  if (credential.group !== loadSyncSettings(db).group)
+    throw new AppError(
+      'OTHER_GROUP',
+      'Kode ini dari kelompok lain. Minta kode dari HP pengurus kelompok ini.',
+    )
+  forgetSentQris(db)
+  // Off until the server has given this phone a code of its own: the one in the books is the other phone's.
+  turnOff(db)
+  await apiAccess.credential.save(credential)
+  await switchSyncOn(env)
+}
+
+/** Or they leave it, and become a new group at the server. */
+export async function startNewGroup(env: AppEnv): Promise<void> {
+  const { db, apiAccess } = await requireBackupOfSharedBooks(env)
+  const credential = await fetchCredential(apiAccess)
+  await apiAccess.credential.save(credential)
+  inTransaction(db, () => {
+    forgetSentQris(db)
+    turnOff(db)
+    execute(db, 'DELETE FROM sync_outbox')
+    saveSyncSettings(db, { group: credential.group, cursor: 0, ownMark: null })
+  })
+  await switchSyncOn(env)
+}
+
+async function requireBackupOfSharedBooks(env: AppEnv): Promise<{ db: AppDatabase; apiAccess: ApiAccess }> {
+  requireSyncManage(env)
+  await env.syncService.running
+  if (!needsJoinCode(env.apiAccess)) throw newInvalidError('HP ini sudah tersambung ke kelompoknya.')
+  return env
+}
