@@ -3,17 +3,21 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
+import { nextBuildNumber, release } from './scripts/release.ts'
 
 // Tests run where the groups live: a day that begins at midnight there is still yesterday in UTC.
 if (process.env.VITEST) process.env.TZ = 'Asia/Jakarta'
+else process.env.VITE_BUILD_NUMBER ??= nextBuildNumber()
 
 const sqliteEntry = fileURLToPath(
   new URL('./node_modules/@sqlite.org/sqlite-wasm/dist/index.mjs', import.meta.url),
 )
 
-/** Keeps the whole program on the phone. A new version takes over when the old one has been closed. */
+/** Builds the service worker, and tells it which files the program has. */
 const offline = VitePWA({
-  registerType: 'prompt',
+  strategies: 'injectManifest',
+  srcDir: 'src',
+  filename: 'sw.ts', // phones ask for their updates under this name: it must stay
   injectRegister: 'script-defer',
   manifest: {
     name: 'Lumeka Vivov',
@@ -29,15 +33,20 @@ const offline = VitePWA({
       { src: 'icon-maskable.png', sizes: '512x512', type: 'image/png', purpose: 'maskable' },
     ],
   },
-  workbox: {
+  injectManifest: {
+    rollupFormat: 'iife',
     globPatterns: ['**/*.{html,js,css,wasm,svg,png}'],
-    globIgnores: ['**/sqlite3-opfs-async-proxy*'], // belongs to a storage that is not used
+    globIgnores: [
+      'stable/**', // the update feed must come from the site
+      '**/sqlite3-opfs-async-proxy*', // belongs to a storage that is not used
+    ],
   },
 })
 
 export default defineConfig({
   base: './', // any folder of any host
-  plugins: [react(), offline],
+  appType: 'mpa', // as on a static host, a file that isn't there is not found
+  plugins: [react(), release(), offline],
   worker: { format: 'es' },
   build: {
     target: ['chrome109', 'safari16.4', 'firefox114'],

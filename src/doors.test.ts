@@ -22,6 +22,7 @@ import { printing } from './testing/rights/printing'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 import { sync } from './testing/rights/sync'
+import { update } from './testing/rights/update'
 
 /** Who may ask what. The compiler demands a line for every door and for every entry. */
 const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
@@ -40,6 +41,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   setup,
   shell,
   sync,
+  update,
 }
 
 const hiddenFrom: Partial<Record<Asker, string[]>> = {

@@ -9,6 +9,7 @@ import { cashbook } from './dues/cashbook/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
 import { backup } from './maintenance/backup/door'
+import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
@@ -25,6 +26,7 @@ export const doors = {
   access,
   ownerAccount,
   backup,
+  update,
   home,
   members,
   cashbook,

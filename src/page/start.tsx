@@ -9,7 +9,9 @@ import { StopPage } from './stop-page'
 
 /** Starts the worker and shows the program; where that can't be, says why and what to do. */
 export function startProgram(openWorker: (name: string) => Worker, program: ReactNode): void {
-  const root = createRoot(document.getElementById('root')!, {
+  const place = document.getElementById('root')
+  if (!place) return // index.html has said why the program can't run in this browser
+  const root = createRoot(place, {
     onCaughtError: error => recordFault(error, 'screen'),
     onUncaughtError(error) {
       recordFault(error, 'screen')

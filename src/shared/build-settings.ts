@@ -7,8 +7,11 @@ const given: Record<string, string | undefined> = import.meta.env ?? {} // plain
 export const buildSettings = {
   /** Empty for a build without a server; "/" names the site that serves the program. */
   apiBaseAddress: given.VITE_API_BASE_ADDRESS === '/' ? location.origin : (given.VITE_API_BASE_ADDRESS ?? ''),
-  /** The folder with the packages of this edition. */
-  downloadBaseAddress: given.VITE_DOWNLOAD_BASE_ADDRESS || 'https://unduh.lumeka.example/android/vivov',
+  /** The folder with the update feeds. The build writes its own beside the program, whose scripts lie in "assets". */
+  downloadBaseAddress:
+    given.VITE_DOWNLOAD_BASE_ADDRESS || new URL(/* @vite-ignore */ '..', import.meta.url).href,
+  /** A later build has a higher one. */
+  buildNumber: Number(given.VITE_BUILD_NUMBER ?? 1),
   /** Public pages: terms, privacy, listed businesses. */
   websiteAddress: given.VITE_WEBSITE_ADDRESS || 'https://lumeka.example',
   /** Where receipts invite their readers to; empty when the build names no website. */

@@ -18,6 +18,8 @@ export interface EditionProfile {
   readonly apiBaseAddress: string
   readonly downloadBaseAddress: string
   readonly version: string
+  /** Tells builds of one version apart. */
+  readonly versionCode: number
   /** Digits with the country code, without "+". */
   readonly supportWhatsApp: string
   /** The word counted in summaries of stored documents. */
@@ -50,6 +52,7 @@ export const editionProfileVivov: EditionProfile = {
   apiBaseAddress: buildSettings.apiBaseAddress,
   downloadBaseAddress: buildSettings.downloadBaseAddress,
   version,
+  versionCode: buildSettings.buildNumber,
   supportWhatsApp: buildSettings.supportWhatsApp,
   documentWord: 'tagihan',
   expenseHint: 'mis. gaji satpam atau listrik pos ronda',

@@ -11,6 +11,7 @@ import { countAhead } from '../dues/ledger/kept-sums'
 import { hasBusinessProfile } from '../group/business-profile'
 import { runAutoBackupIfDue } from '../maintenance/backup/backups'
 import { removeRestoreCopy } from '../maintenance/backup/restore'
+import { checkForUpdateIfDue } from '../maintenance/update/controller'
 import { faultSource } from '../shared/error-summary'
 import { runContactsPushJob } from '../sync/small-jobs'
 import { deleteOldPhotos } from './old-photos'
@@ -47,6 +48,7 @@ export const jobs: readonly Job[] = [
   { when: ['hour'], run: env => env.session && draftDueBillsInBackground(requireServiceContext(env)) },
   { when: ['start', 'hour', 'return'], needsQuiet: true, run: runAutoBackupIfDue },
   { when: ['start', 'hour', 'return'], run: runContactsPushJob },
+  { when: ['start', 'return'], run: env => void checkForUpdateIfDue(env) }, // no job waits for a slow site
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
 ]
 
