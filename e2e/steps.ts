@@ -5,12 +5,17 @@ export const owner = { username: 'sari', pin: '1234' }
 
 /** From the first start to the home of a new group, with its owner signed in. */
 export async function createGroup(page: Page, name = 'RT 05 Melati'): Promise<void> {
-  await page.goto('/')
+  await page.goto('./')
+  await submitNewGroup(page, name)
+  await expect(page.getByTestId('home')).toBeVisible()
+}
+
+/** From the welcome to the tap that creates the group. */
+export async function submitNewGroup(page: Page, name = 'RT 05 Melati'): Promise<void> {
   await page.getByTestId('welcome-create').click()
   await fillGroupForm(page, { name, ownerName: 'Sari', ...owner, pinAgain: owner.pin })
   await page.getByTestId('terms-accept-box').check()
   await page.getByTestId('setup-create').click()
-  await expect(page.getByTestId('home')).toBeVisible()
 }
 
 /** Fills in fields of the form for a new group, by their names. */

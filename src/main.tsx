@@ -11,8 +11,8 @@ import { WelcomeScreen } from './setup/screens/welcome-screen'
 import { AppIdentity, editionProfileVivov } from './shared/identity'
 
 /**
- * With the home come most of the pages: they load while the officer signs in. Asked for like an answer, so that
- * "Coba lagi" loads them again when the network kept them back.
+ * With the home come most of the pages: they load while the officer signs in. Asked for like an answer, as that
+ * needs no Suspense boundary.
  */
 const homePages = {
   queryKey: ['pages'],

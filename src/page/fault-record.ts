@@ -11,7 +11,13 @@ export function recordFault(error: unknown, place: string): void {
 export function recordUncaughtFaults(): void {
   window.addEventListener('error', ({ error, message }) => record(error ?? message, 'page'))
   window.addEventListener('unhandledrejection', ({ reason }) => record(reason, 'page'))
+  window.addEventListener('vite:preloadError', ({ payload }) => loadFailures.add(payload))
 }
+
+const loadFailures = new WeakSet<object>()
+
+/** A script that didn't load. Most browsers never ask for it again, until the whole page is loaded anew. */
+export const isLoadFailure = (error: unknown): boolean => loadFailures.has(error as object)
 
 function record(error: unknown, source: string): void {
   if (error instanceof WorkerFault) return // it is there already

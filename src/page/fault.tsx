@@ -6,6 +6,7 @@ import Typography from '@mui/material/Typography'
 import { useQueryErrorResetBoundary } from '@tanstack/react-query'
 import { Component, type ReactNode, startTransition } from 'react'
 import { AppError } from '../shared/errors'
+import { isLoadFailure } from './fault-record'
 import { errorMessageText, reportOf } from './messages/messages'
 import { useLayerPlace } from './stack/layer-place'
 
@@ -34,6 +35,7 @@ function FaultPage({ error, onRetry }: { error: unknown; onRetry: () => void }) 
   const refused = error instanceof AppError // the group's rules say no: nothing is broken
   const Icon = refused ? InfoOutlinedIcon : ErrorOutlineIcon
   const retry = () => {
+    if (isLoadFailure(error)) return location.reload()
     askAgain()
     onRetry()
   }

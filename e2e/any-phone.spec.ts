@@ -1,0 +1,46 @@
+import { expect, test } from '@playwright/test'
+import { owner, signIn, submitNewGroup } from './steps'
+
+test.use({ serviceWorkers: 'block' }) // a first visit, on which nothing has been kept yet
+
+for (const [where, spoil, sentence] of [
+  [
+    'over plain http',
+    "Object.defineProperty(window, 'isSecureContext', { value: false })",
+    'diawali https://',
+  ],
+  ['in an old browser', 'delete window.MathMLElement', 'Peramban ini terlalu lama'],
+])
+  test(`${where} the program says why it can't run`, async ({ page }) => {
+    await page.addInitScript(spoil)
+    await page.goto('/')
+    await expect(page.getByText(sentence)).toBeVisible()
+    expect(page.workers()).toEqual([])
+  })
+
+for (const [refusal, sentence] of [
+  ['SecurityError', 'Peramban ini tidak bisa menyimpan data.'],
+  ['QuotaExceededError', 'Penyimpanan HP ini penuh'],
+])
+  test(`a storage that answers with a ${refusal} is explained in Indonesian`, async ({ page }) => {
+    await page.route(/assets\/worker-/, async route => {
+      const response = await route.fetch()
+      const refuse = `navigator.storage.getDirectory = () => Promise.reject(new DOMException('No.', '${refusal}'));`
+      await route.fulfill({ response, body: refuse + (await response.text()) })
+    })
+    await page.goto('/')
+    await expect(page.getByText(sentence)).toBeVisible()
+  })
+
+test('pages that the network kept back come with another try, which loads the program anew', async ({
+  page,
+}) => {
+  const homePages = /dues-home-screen/
+  await page.route(homePages, route => route.abort())
+  await page.goto('/')
+  await submitNewGroup(page)
+  await expect(page.getByText('Ada yang tidak beres')).toBeVisible()
+  await page.unroute(homePages)
+  await page.getByRole('button', { name: 'Coba lagi' }).click()
+  await signIn(page, owner.username, owner.pin)
+})
