@@ -39,8 +39,8 @@ test('the owner adds a treasurer and a collector, who may do what their roles al
   await lock(page)
   await signIn(page, 'hendra', '4321')
   await openSettings(page)
-  await expect(page.getByTestId('settings-own-pin')).toBeVisible()
-  for (const forbidden of ['settings-staff', 'settings-activity', 'settings-profile', 'owner-account-card'])
+  await expect(page.getByTestId('settings')).toBeVisible()
+  for (const forbidden of ['settings-staff', 'settings-profile', 'owner-account-card'])
     await expect(page.getByTestId(forbidden)).toHaveCount(0)
   const refusal = { rule: { code: 'FORBIDDEN', message: 'Anda tidak memiliki akses untuk tindakan ini' } }
   expect(await askWorker(page, 'access', 'staffEditor', 'any')).toMatchObject({ failure: refusal })

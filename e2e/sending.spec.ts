@@ -6,7 +6,7 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await createGroup(page)
   await setUpHouses(page, { A: 3 })
   await page.getByTestId('nav-members').click()
-  await page.getByTestId('house-A-2').click()
+  await page.getByTestId('house-A-1').click()
   await page.getByTestId('member-edit').click()
   await page.getByTestId('mf-phone').fill('0812 3456 7890')
   await page.getByTestId('mf-save').click()
@@ -18,8 +18,7 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
 
   const next = page.getByTestId('queue-next')
   const progress = page.getByTestId('queue-progress')
-  await next.filter({ hasText: 'A-1' }).click() // has no number, and nobody is chosen: the others don't wait for it
-  await expect(next).toContainText('A-2')
+  await expect(next).toContainText('A-1')
   await page.evaluate(() => {
     const { open } = window
     window.open = () => {
@@ -32,7 +31,8 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await expect(progress).toHaveText('0 dari 3 sudah dikirim')
 
   const chat = page.waitForEvent('popup')
-  await next.filter({ hasText: 'A-2' }).click()
-  expect((await chat).url()).toMatch(/^https:\/\/wa\.me\/6281234567890\?text=.*A-2/)
+  await next.filter({ hasText: 'A-1' }).click()
+  expect((await chat).url()).toMatch(/^https:\/\/wa\.me\/6281234567890\?text=.*A-1/)
   await expect(progress).toHaveText('1 dari 3 sudah dikirim')
+  await expect(next).toContainText('A-2')
 })

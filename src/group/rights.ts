@@ -54,5 +54,4 @@ export const officerRights = (context: ServiceContext) => ({
   canKeepShift: hasPermission(context, 'shift.manage'),
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),
-  canSeeActivity: hasPermission(context, 'audit.view'),
 })

@@ -85,7 +85,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   entry: E,
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
-  return useOneAtATime(async (...args: Args<F, E>): Promise<Answer<F, E> | undefined> => {
+  async function run(...args: Args<F, E>): Promise<Answer<F, E> | undefined> {
     hideMessage('error') // of the attempt before
     try {
       const result = (await line().ask(feature, entry, args)) as Answer<F, E>
@@ -101,5 +101,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       if (!failed?.(error)) showErrorSnackbar(error)
       return undefined
     }
-  })
+  }
+  // `everyTime` is for a row of chips, where the next tap means something else.
+  return Object.assign(useOneAtATime(run), { everyTime: run })
 }

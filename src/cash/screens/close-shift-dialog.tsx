@@ -6,15 +6,17 @@ import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
 import type { Close } from '../../page/stack/stack'
 import { formatRupiah } from '../../shared/money'
+import type { CountBounds } from '../count-bounds'
 import type { Shift } from '../shifts'
 
 interface CloseShiftDialogProps {
   expectedCash: number
+  bounds: CountBounds
   close: Close<Shift>
 }
 
 /** A shift ends with its cash counted; what is missing or too much shows while the person types. */
-export function CloseShiftDialog({ expectedCash, close }: CloseShiftDialogProps) {
+export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close }: CloseShiftDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
@@ -36,24 +38,16 @@ export function CloseShiftDialog({ expectedCash, close }: CloseShiftDialogProps)
         autoFocus
         testId="shift-counted"
       />
-      {counted !== null && <Difference amount={counted - expectedCash} />}
+      {counted !== null && <Difference amount={counted - Math.min(Math.max(counted, least), most)} />}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )
 }
 
 const Difference = ({ amount }: { amount: number }) => (
-  <div>
-    <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
-      {amount === 0
-        ? 'Pas, tidak ada selisih'
-        : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
-    </Typography>
-    {/* Otherwise the books would take them for money that nobody had recorded. */}
-    {amount > 0 && (
-      <Typography variant="body2">
-        Hitung hanya uang dari shift ini. Setoran penagih dan uang dari hari sebelumnya sudah tercatat.
-      </Typography>
-    )}
-  </div>
+  <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
+    {amount === 0
+      ? 'Pas, tidak ada selisih'
+      : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
+  </Typography>
 )

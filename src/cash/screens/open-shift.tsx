@@ -22,11 +22,12 @@ interface OpenShiftProps {
   shift: Shift
   summary: ShiftSummary
   expectedCash: number
+  canTakeOut: boolean
   onClose: () => void
 }
 
 /** The shift that runs: its figures, and what an officer does with the drawer's cash. */
-export function OpenShift({ shift, summary, expectedCash, onClose }: OpenShiftProps) {
+export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }: OpenShiftProps) {
   const move = (type: 'IN' | 'OUT') => push<void>(close => <CashMovementDialog type={type} close={close} />)
   return (
     <PageFrame
@@ -44,14 +45,16 @@ export function OpenShift({ shift, summary, expectedCash, onClose }: OpenShiftPr
             >
               Kas masuk
             </Button>
-            <Button
-              variant="outlined"
-              startIcon={<RemoveIcon />}
-              onClick={() => move('OUT')}
-              data-testid="shift-cash-out"
-            >
-              Kas keluar
-            </Button>
+            {canTakeOut && (
+              <Button
+                variant="outlined"
+                startIcon={<RemoveIcon />}
+                onClick={() => move('OUT')}
+                data-testid="shift-cash-out"
+              >
+                Kas keluar
+              </Button>
+            )}
           </ButtonRow>
           <MainAction startIcon={<LockIcon />} onClick={onClose} data-testid="shift-close">
             Tutup shift

@@ -24,7 +24,7 @@ export function ShiftCashScreen() {
   if (current) {
     const countAndClose = async () => {
       const closed = await push<Shift>(close => (
-        <CloseShiftDialog expectedCash={current.expectedCash} close={close} />
+        <CloseShiftDialog expectedCash={current.expectedCash} bounds={current.bounds} close={close} />
       ))
       if (closed) printRecap(closed.id)
     }

@@ -5,7 +5,7 @@ import { loadCashTab } from './answers/cash-tab'
 import { loadExpenseDetail, loadMoneyForm } from './answers/money-forms'
 import { loadOldBookPage, previewOldBook } from './answers/old-book'
 import { cashInHand, handOverCash } from './collectors/collector-cash'
-import { loadCollectorBlocks, setCollectorBlocks } from './collectors/collectors'
+import { loadCollectorBlocks, setCollectorBlock } from './collectors/collectors'
 import { loadCollectRound } from './collectors/houses-to-collect'
 import { checkExpenseDraft } from './expense-rules'
 import { approveExpenseLater, cancelVivovExpense, recordVivovExpense } from './expenses'
@@ -53,5 +53,5 @@ export const cashbook = {
   ownCash: read(context => ({ holder: context.user.name, cash: cashInHand(context) })),
   handOver: write(handOverCash),
   collectorBlocks: read(loadCollectorBlocks),
-  setCollectorBlocks: write(setCollectorBlocks),
+  setCollectorBlock: write(setCollectorBlock),
 }

@@ -21,6 +21,7 @@ import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { trimToNull } from '../../shared/text'
+import { defaultFirstBilledMonth } from './members'
 
 const TABLE = 'vivov_fee_catalog'
 const LONGEST_LABEL = 60
@@ -212,12 +213,15 @@ const listBilledMembers = (db: AppDatabase) =>
     [requireStoreLocationId(db)],
   )
 
-/** The first month that a form may offer: before the fees begin, a new member would get no bill. */
-export function earliestBilledMonth(db: AppDatabase): string {
-  const currentMonth = todayKeyInZone(db).slice(0, 7)
+/** From which month a form may bill new members, and which it proposes. Before the fees begin they would get no bill. */
+export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
   const [start = ''] = listFeeCatalog(db, { activeOnly: true })
     .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
     .map(({ startPeriod }) => startPeriod ?? '')
     .sort()
-  return [start, currentMonth].sort()[1]
+  const notBeforeStart = (month: string) => [start, month].sort()[1]
+  return {
+    earliestMonth: notBeforeStart(todayKeyInZone(db).slice(0, 7)),
+    proposedMonth: notBeforeStart(defaultFirstBilledMonth(db)),
+  }
 }

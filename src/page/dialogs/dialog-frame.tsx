@@ -49,7 +49,7 @@ export function DialogFrame(props: DialogFrameProps) {
     <Dialog
       open
       {...useModalPlace()}
-      onClose={() => onCancel()}
+      onClose={() => busy || onCancel()}
       aria-labelledby={title ? titleId : undefined}
       data-testid={props.testId}
       slotProps={{ paper: { component: 'form', onSubmit: confirm } }}
@@ -57,7 +57,12 @@ export function DialogFrame(props: DialogFrameProps) {
       {title && <DialogTitle id={titleId}>{title}</DialogTitle>}
       {children && <DialogContent sx={title ? parts : { ...parts, pt: 3 }}>{children}</DialogContent>}
       <DialogActions {...keepInView}>
-        {cancelLabel && <Button onClick={() => onCancel()}>{cancelLabel}</Button>}
+        {/* What runs can't be called back, so nothing may promise it. */}
+        {cancelLabel && (
+          <Button onClick={() => onCancel()} disabled={busy}>
+            {cancelLabel}
+          </Button>
+        )}
         <Button
           type="submit"
           variant="contained"

@@ -1,10 +1,10 @@
 import { editionConfig } from '../../core/config'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { earliestBilledMonth, listFeeCatalog } from '../../dues/members/fees'
+import { firstMonthChoice, listFeeCatalog } from '../../dues/members/fees'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
-import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
+import { loadDuesSettings } from '../../group/settings'
 import { isGroupSetUp } from '../first-setup'
 
 const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
@@ -20,6 +20,7 @@ export function loadSetupForm(context: ServiceContext) {
   // A fee that the group has is changed on its own page: the template would take it back to its first prices.
   const used = new Set(listFeeCatalog(db).map(({ code }) => code))
   const [firstClass] = editionConfig.defaultClasses[kind]
+  const { earliestMonth, proposedMonth } = firstMonthChoice(db)
   return {
     kind,
     /** A group that is set up adds what it lacks; its houses would be refused as registered. */
@@ -35,8 +36,8 @@ export function loadSetupForm(context: ServiceContext) {
         isProposed:
           isFirst && (hasHouses ? usualInNeighbourhoods.includes(template.code) : template.mandatory),
       })),
-    currentMonth: todayKeyInZone(db).slice(0, 7),
-    earliestMonth: earliestBilledMonth(db),
+    earliestMonth,
+    startMonth: proposedMonth,
     dueDay: loadDuesSettings(db).dueDay,
     maySetPayments: hasPermission(context, 'settings.manage'),
   }

@@ -3,6 +3,7 @@ import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
 import Typography from '@mui/material/Typography'
 import { type ReactNode, useState } from 'react'
 import { useDraftBills } from '../../dues/bills/screens/draft-bills'
+import { ApplyFeesDialog } from '../../dues/members/screens/apply-fees-dialog'
 import { useAction, useAnswer } from '../../page/door'
 import { MonthChips } from '../../page/fields/month-chips'
 import { Stepper } from '../../page/fields/stepper'
@@ -15,7 +16,7 @@ import { SectionHeader } from '../../page/rows/section-header'
 import { type Close, push } from '../../page/stack/stack'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { dataNote } from '../../shared/labels/group'
-import { nextMonthKey } from '../../shared/periods'
+import { formatPeriodLabel } from '../../shared/periods'
 import { groupKindIcons } from './group-kind-cards'
 import { PaymentSettingsScreen } from './payment-settings-screen'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
@@ -24,7 +25,7 @@ import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const [offer] = useState(useAnswer('home', 'setupForm')) // as it was when the page opened
-  const { kind, groupName, firstClass, templates, currentMonth } = offer
+  const { kind, groupName, firstClass, templates, earliestMonth } = offer
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
   const [address, setAddress] = useState('')
@@ -33,9 +34,10 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const [blocks, setBlocks] = useState<TypedBlock[]>(
     hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
   )
-  const [startMonth, setStartMonth] = useState(nextMonthKey(currentMonth))
+  const [startMonth, setStartMonth] = useState(offer.startMonth)
   const [dueDay, setDueDay] = useState(offer.dueDay)
   const houses = countHouses(blocks)
+  const newFees = chosenFees(templates, firstClass.code, fees)
 
   const draftBills = useDraftBills()
   const setUp = useAction('home', 'setUp', {
@@ -43,8 +45,9 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`
         : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`,
-    then: () => {
+    then: async () => {
       draftBills()
+      if (!offer.isFirst && newFees.length > 0) await push<void>(leave => <ApplyFeesDialog close={leave} />)
       close()
     },
   })
@@ -52,7 +55,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     setUp({
       address,
       area,
-      fees: chosenFees(templates, firstClass.code, fees),
+      fees: newFees,
       houses: typedRanges(blocks),
       startMonth,
       dueDay,
@@ -100,7 +103,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
         <>
           <MonthChips
             label="Mulai ditagih"
-            first={currentMonth}
+            first={earliestMonth}
             count={4}
             value={startMonth}
             onChange={setStartMonth}
@@ -139,9 +142,16 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       title="Atur kelompok"
       testId="group-setup"
       bottom={
-        <MainAction startIcon={<CheckIcon />} busy={setUp.busy} onClick={save} data-testid="setup-save">
-          {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
-        </MainAction>
+        <>
+          {offer.takesFees && (
+            <Typography align="center" data-testid="setup-month">
+              Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
+            </Typography>
+          )}
+          <MainAction startIcon={<CheckIcon />} busy={setUp.busy} onClick={save} data-testid="setup-save">
+            {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
+          </MainAction>
+        </>
       }
     >
       <ListRow icon={groupKindIcons[kind]} title={groupName} detail={`${label}: ${subtitle}`} wholeDetail />

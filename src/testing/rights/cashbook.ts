@@ -24,5 +24,5 @@ export const cashbook: Rights<'cashbook'> = {
   ownCash: { may: signedIn, args: () => [] },
   handOver: { may: signedIn, args: () => [0] },
   collectorBlocks: { may: managers, args: () => [] },
-  setCollectorBlocks: { may: owner },
+  setCollectorBlock: { may: owner },
 }

@@ -3,7 +3,6 @@ import BellIcon from '@mui/icons-material/NotificationsOutlined'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
 import Typography from '@mui/material/Typography'
-import { useState } from 'react'
 import { type Answer, ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { PageFrame } from '../../../page/frame/frame'
@@ -16,7 +15,6 @@ import { formatRupiah } from '../../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
 import type { BillReminderItem } from '../reminders'
 import { BillRow } from './bill-row'
-import { nextInTurn } from './bill-sending'
 
 type Unpaid = Answer<'bills', 'unpaid'>
 
@@ -35,20 +33,13 @@ export function UnpaidRemindersScreen() {
   )
 }
 
-/** More would push the open bills out of reach. */
-const REMINDERS_AT_FIRST = 5
-
 function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
   const markSent = useAction('bills', 'markReminderSent')
-  const [showsAll, setShowsAll] = useState(false)
-  const [leftId, setLeftId] = useState<string>()
   const send = useTask(async ({ invoiceId, stepDays }: BillReminderItem) => {
     const { phone, text } = await ask('bills', 'reminderMessage', invoiceId)
     if (await openWhatsAppChat(phone, text)) await markSent({ invoiceId, stepDays, message: text })
-    else if (!phone) setLeftId(invoiceId)
   })
-  const next = nextInTurn(reminders, ({ invoiceId }) => invoiceId === leftId)
-  const shown = showsAll ? reminders : reminders.slice(0, REMINDERS_AT_FIRST)
+  const next = reminders.at(0)
   return (
     <>
       <SectionHeader title={`Hari ini perlu diingatkan (${reminders.length})`} />
@@ -64,14 +55,11 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
             Kirim berikutnya: {next.title}
           </Button>
           <LongList
-            items={shown}
+            items={reminders}
             keyOf={({ invoiceId, stepDays }) => `${invoiceId} ${stepDays}`}
             row={reminder => <ReminderRow reminder={reminder} onSend={() => send(reminder)} />}
             label="Perlu diingatkan"
           />
-          {shown.length < reminders.length && (
-            <Button onClick={() => setShowsAll(true)}>Tampilkan semua ({reminders.length})</Button>
-          )}
         </>
       ) : (
         <EmptyStateText text="Tidak ada pengingat hari ini." />

@@ -1,7 +1,6 @@
 import ChatIcon from '@mui/icons-material/ChatOutlined'
 import SentIcon from '@mui/icons-material/CheckCircle'
 import UnsentIcon from '@mui/icons-material/RadioButtonUnchecked'
-import { useState } from 'react'
 import { useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
@@ -10,19 +9,14 @@ import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { formatRupiah } from '../../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
-import { nextInTurn, useBillSending } from './bill-sending'
+import { useBillSending } from './bill-sending'
 
 /** Sends bills one chat at a time, each at a tap: WhatsApp blocks numbers that send many at once. */
 export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[] }) {
   const bills = useAnswer('bills', 'byId', invoiceIds)
   const send = useBillSending()
-  const [leftId, setLeftId] = useState<string>()
   const unsent = bills.filter(({ sentText }) => !sentText)
-  const next = nextInTurn(unsent, ({ id }) => id === leftId)
-  const sendBill = async ({ id, phone }: KitInvoice) => {
-    const opened = await send(id)
-    if (opened === false && !phone) setLeftId(id)
-  }
+  const next = unsent.at(0)
   const row = (bill: KitInvoice) => {
     const { number, payer, subtotal, sentText } = bill
     return (
@@ -32,7 +26,7 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
         title={payer}
         detail={sentText ?? `${number} · ${formatRupiah(subtotal)}`}
         trailing={null}
-        onClick={() => sendBill(bill)}
+        onClick={() => send(bill.id)}
         testId={`queue-${number}`}
       />
     )
@@ -43,7 +37,7 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
       bottom={
         <MainAction
           startIcon={<ChatIcon />}
-          onClick={() => next && sendBill(next)}
+          onClick={() => next && send(next.id)}
           disabled={!next}
           busy={send.busy}
           data-testid="queue-next"

@@ -12,7 +12,7 @@ import { requireStoreLocationId } from '../../../core/device-location'
 import { newId, stableIdFromKey } from '../../../core/ids'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
-import { collectorEntry } from '../../../group/collector-blocks'
+import { collectorBlocks, collectorEntry } from '../../../group/collector-blocks'
 import { listOfficersWithBlocks } from '../../../group/officers'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
@@ -42,6 +42,17 @@ export function listCollectors(db: AppDatabase): CollectorEntry[] {
      WHERE r.system_role = ? AND u.deleted_at IS NULL AND u.active = 1 ORDER BY u.name, u.id`,
     [editionConfig.collector.role],
   ).map(user => ({ ...user, blocks: collectorEntry(officers, user.userId)?.blocks ?? [] }))
+}
+
+/** Gives a collector one more block, or takes one away. */
+export function setCollectorBlock(
+  context: ServiceContext,
+  userId: string,
+  block: string,
+  isGiven: boolean,
+): void {
+  const others = collectorBlocks(context.db, userId).filter(other => other !== block)
+  setCollectorBlocks(context, userId, isGiven ? [...others, block] : others)
 }
 
 export function setCollectorBlocks(context: ServiceContext, userId: string, blocks: readonly string[]): void {

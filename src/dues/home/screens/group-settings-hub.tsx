@@ -9,14 +9,20 @@ import { SectionHeader } from '../../../page/rows/section-header'
 import { offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKinds } from '../../../shared/group-kinds'
 import { worshipWords } from '../../../shared/labels/group'
-import { settingsEntries } from './settings-entries'
+import { settingsEntries, upperSettingsEntries } from './settings-entries'
 
 /** Everything that a group sets for itself. Who may not change a thing doesn't see its entry. */
 export function GroupSettingsHub() {
   const settings = useAnswer('home', 'settings')
-  const { kind, worship, canChangeSettings, isOwner } = settings
+  const { kind, worship, canManage, canChangeSettings, isOwner } = settings
   const changeKind = useAction('home', 'changeKind')
   const setWorshipKind = useAction('home', 'setWorshipKind')
+  const rowsOf = (entries: typeof settingsEntries) => {
+    const rows = offeredEntries(entries, settings).map(({ label, ...row }) => (
+      <ListRow key={row.testId} title={label} {...row} />
+    ))
+    return rows.length > 0 && <RowGroup>{rows}</RowGroup>
+  }
   return (
     <PageFrame title="Pengaturan" testId="settings">
       <SectionHeader title="Jenis kelompok" />
@@ -36,7 +42,8 @@ export function GroupSettingsHub() {
         Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang
         menyesuaikan.
       </Typography>
-      {kind === 'IBADAH' && canChangeSettings && (
+      {rowsOf(upperSettingsEntries)}
+      {kind === 'IBADAH' && canManage && canChangeSettings && (
         <RadioRows
           label="Rumah ibadah"
           options={worshipWords.map(({ code, label, gift, day }) => ({
@@ -49,11 +56,7 @@ export function GroupSettingsHub() {
           testId="settings-worship"
         />
       )}
-      <RowGroup>
-        {offeredEntries(settingsEntries, settings).map(({ label, ...row }) => (
-          <ListRow key={row.testId} title={label} {...row} />
-        ))}
-      </RowGroup>
+      {rowsOf(settingsEntries)}
       {isOwner && <OwnerAccountCard />}
     </PageFrame>
   )

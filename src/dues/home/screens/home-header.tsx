@@ -1,10 +1,12 @@
 import MenuIcon from '@mui/icons-material/MoreVert'
+import BellIcon from '@mui/icons-material/NotificationsOutlined'
 import IconButton from '@mui/material/IconButton'
 import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
 import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { type Answer, useAction } from '../../../page/door'
+import { showInfoSnackbar } from '../../../page/messages/messages'
 import { push } from '../../../page/stack/stack'
 import { GroupSettingsHub } from './group-settings-hub'
 
@@ -31,6 +33,15 @@ export function HomeHeader({ home: { title, userName, roleLabel } }: { home: Ans
           Halo, {userName} · {roleLabel}
         </Typography>
       </div>
+      <IconButton
+        color="inherit"
+        aria-label="Kabar"
+        title="Kabar"
+        onClick={() => showInfoSnackbar('Belum ada kabar.')}
+        data-testid="home-notifications"
+      >
+        <BellIcon />
+      </IconButton>
       <IconButton color="inherit" aria-label="Menu" title="Menu" onClick={openMenu} data-testid="home-menu">
         <MenuIcon />
       </IconButton>

@@ -1,15 +1,11 @@
 import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
-import HistoryIcon from '@mui/icons-material/History'
 import ProfileIcon from '@mui/icons-material/HomeWorkOutlined'
 import BillingIcon from '@mui/icons-material/NotificationsActiveOutlined'
-import PinIcon from '@mui/icons-material/PasswordOutlined'
 import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
 import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
 import SetUpIcon from '@mui/icons-material/TuneOutlined'
-import { ActivityLogScreen } from '../../../access/screens/activity-log-screen'
-import { ChangePinDialog } from '../../../access/screens/change-pin-dialog'
 import { StaffListScreen } from '../../../access/screens/staff-list-screen'
 import type { Answer } from '../../../page/door'
 import type { MenuEntry } from '../../../page/stack/menu-entries'
@@ -21,8 +17,10 @@ import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { BillSettingsScreen } from './bill-settings-screen'
 
-/** The settings page's way into every feature, in its order. Each feature adds its own. */
-export const settingsEntries: readonly MenuEntry<Answer<'home', 'settings'>>[] = [
+type Entries = readonly MenuEntry<Answer<'home', 'settings'>>[]
+
+/** The settings page's way into every feature, in its order. These stand above the page's own switches. */
+export const upperSettingsEntries: Entries = [
   {
     label: 'Atur kelompok',
     detail: 'Alamat, jenis vivov, rumah per blok',
@@ -60,6 +58,10 @@ export const settingsEntries: readonly MenuEntry<Answer<'home', 'settings'>>[] =
     Screen: MemberClassesScreen,
     isFor: ({ canManage }) => canManage,
   },
+]
+
+/** And these below them. Each feature adds its own. */
+export const settingsEntries: Entries = [
   {
     label: 'Profil kelompok & kuitansi',
     icon: <ProfileIcon />,
@@ -81,19 +83,5 @@ export const settingsEntries: readonly MenuEntry<Answer<'home', 'settings'>>[] =
     testId: 'settings-staff',
     Screen: StaffListScreen,
     isFor: ({ canManageStaff }) => canManageStaff,
-  },
-  {
-    label: 'Aktivitas',
-    detail: 'Siapa mengerjakan apa, dan kapan',
-    icon: <HistoryIcon />,
-    testId: 'settings-activity',
-    Screen: ActivityLogScreen,
-    isFor: ({ canSeeActivity }) => canSeeActivity,
-  },
-  {
-    label: 'Ganti PIN saya',
-    icon: <PinIcon />,
-    testId: 'settings-own-pin',
-    Screen: ChangePinDialog,
   },
 ]

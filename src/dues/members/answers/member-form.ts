@@ -3,8 +3,8 @@ import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { defaultClassFor, listMemberClasses } from '../classes'
-import { earliestBilledMonth, listFeeCatalog, monthlyDuesOf } from '../fees'
-import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, shownPhone } from '../members'
+import { firstMonthChoice, listFeeCatalog, monthlyDuesOf } from '../fees'
+import { defaultPayerName, getVivovMember, shownPhone } from '../members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
 export function loadMemberForm(context: ServiceContext, memberId?: string) {
@@ -13,7 +13,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)
   const fees = listFeeCatalog(db, { activeOnly: true })
-  const earliestMonth = earliestBilledMonth(db)
+  const { earliestMonth, proposedMonth } = firstMonthChoice(db)
   return {
     kind,
     memberWord: groupKindWords(db).member,
@@ -33,6 +33,6 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
       occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),
     ),
     earliestMonth,
-    firstBilledMonth: [earliestMonth, defaultFirstBilledMonth(db)].sort()[1],
+    firstBilledMonth: proposedMonth,
   }
 }

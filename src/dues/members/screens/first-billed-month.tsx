@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react'
 import { MonthChips } from '../../../page/fields/month-chips'
 import { SectionHeader } from '../../../page/rows/section-header'
 
-/** With which month the bills of new members begin: this one, or one of the next three. */
+/** With which month the bills of new members begin: the earliest that has fees, or one of the three after it. */
 export const FirstBilledMonth = (chips: Omit<ComponentProps<typeof MonthChips>, 'label' | 'count'>) => (
   <>
     <SectionHeader title="Mulai ditagih" />

@@ -7,7 +7,7 @@ import { styled } from '@mui/material/styles'
 import { useState } from 'react'
 import { type Answer, useAnswer } from '../../../page/door'
 import { FilterChip } from '../../../page/fields/choice-chips'
-import { MonthStepper } from '../../../page/fields/month-stepper'
+import { MonthChips } from '../../../page/fields/month-chips'
 import { SearchField } from '../../../page/fields/search-field'
 import { PageFrame } from '../../../page/frame/frame'
 import { EmptyState } from '../../../page/rows/empty-state'
@@ -66,11 +66,12 @@ export function MembersTab() {
         />
       </Actions>
       {blocks && (
-        <MonthStepper
+        <MonthChips
+          label="Bulan"
           value={month ?? currentMonth}
           onChange={setMonth}
           first={addMonthsToKey(currentMonth, -2)}
-          last={currentMonth}
+          count={3}
           testId="board-month"
         />
       )}

@@ -83,7 +83,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
       {list && (
         <>
           <NoticeCard
-            tone={ready.length > 0 ? 'success' : 'warning'}
+            tone={ready.length > 0 && ready.length === list.rows.length ? 'success' : 'warning'}
             title={`${ready.length} baris siap disimpan`}
             testId="paste-summary"
           >

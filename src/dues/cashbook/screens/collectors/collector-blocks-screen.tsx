@@ -31,9 +31,14 @@ interface BlocksOfCollectorProps {
 
 function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
   const { userId, name, blocks } = collector
-  const setBlocks = useAction('cashbook', 'setCollectorBlocks')
+  const setBlock = useAction('cashbook', 'setCollectorBlock')
   // A block whose houses are gone must still be there to be taken away.
   const options = [...new Set([...offered, ...blocks])]
+  // Only the chip that was tapped: the others may not yet show the taps before it.
+  const change = (chosen: string[]) => {
+    const block = options.find(one => chosen.includes(one) !== blocks.includes(one))!
+    setBlock.everyTime(userId, block, chosen.includes(block))
+  }
   return (
     <section>
       <SectionHeader title={name} />
@@ -49,7 +54,7 @@ function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
         label={`Blok tugas ${name}`}
         options={options.map(block => ({ value: block, label: `Blok ${block}` }))}
         value={blocks}
-        onChange={chosen => setBlocks(userId, chosen)}
+        onChange={change}
         testId={`collector-${userId}`}
       />
     </section>
