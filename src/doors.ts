@@ -5,7 +5,10 @@ import { documents } from './documents/door'
 import { imports } from './documents/imports/door'
 import { arisan } from './dues/arisan/door'
 import { bills } from './dues/bills/door'
+import { boxes } from './dues/cashbook/boxes/door'
 import { cashbook } from './dues/cashbook/door'
+import { closings } from './dues/closings/door'
+import { officers } from './dues/closings/officers/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
 import { backup } from './maintenance/backup/door'
@@ -32,6 +35,9 @@ export const doors = {
   cashbook,
   arisan,
   sync,
+  boxes,
+  closings,
+  officers,
   printing,
 }
 

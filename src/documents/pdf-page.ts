@@ -83,7 +83,7 @@ export function startPdfPage(layout: PdfLayout): void {
   drawPdfText(layout, fonts.sansBold, format.titleSize, margin, layout.y, header.title)
   if (header.subtitle) {
     layout.y -= 15
-    drawPdfText(layout, fonts.sans, format.subtitleSize, margin, layout.y, header.subtitle)
+    drawWrappedText(layout, fonts.sans, format.subtitleSize, header.subtitle)
   }
   layout.y -= lineHeight(format) + 4
 }

@@ -14,6 +14,7 @@ import {
   margin,
   type PdfHeader,
   type PdfLayout,
+  type PdfPageFormat,
   startPdfPage,
   textCommand,
   textWidth,
@@ -29,7 +30,7 @@ export interface PdfLine {
   readonly bold?: boolean
   /** In characters. */
   readonly indent?: number
-  /** Takes as many lines as it needs, where others are cut. For a text with nothing beside it. */
+  /** Takes as many lines as it needs, where others are cut. The right text stands beside the first. */
   readonly wraps?: boolean
 }
 
@@ -53,10 +54,19 @@ export function buildTextPdf(document: TextPdf): Uint8Array<ArrayBuffer> {
   return buildPdfFile(footer ? withFooter(layout.pages, footer) : layout.pages, layout.format)
 }
 
-const wrapLine = ({ format }: PdfLayout, line: PdfLine): PdfLine[] =>
-  line.wraps
-    ? wrapTextToWidth(line.leftText ?? '', charactersPerLine(format)).map(leftText => ({ ...line, leftText }))
-    : [line]
+function wrapLine({ format }: PdfLayout, line: PdfLine): PdfLine[] {
+  const { wraps, leftText = '' } = line
+  const room = roomForLeftText(format, line)
+  if (!wraps || (characterCount(leftText) <= room && !leftText.includes('\n'))) return [line]
+  return wrapTextToWidth(leftText, room).map((leftText, index) => ({
+    ...line,
+    leftText,
+    rightText: index === 0 ? line.rightText : undefined,
+  }))
+}
+
+const roomForLeftText = (format: PdfPageFormat, { rightText, indent = 0 }: PdfLine): number =>
+  charactersPerLine(format) - indent - (rightText ? characterCount(rightText) + 2 : 0)
 
 function drawLine(layout: PdfLayout, line: PdfLine): void {
   const { format } = layout
@@ -73,11 +83,12 @@ function drawLine(layout: PdfLayout, line: PdfLine): void {
   layout.y -= height
 }
 
-function drawLineText(layout: PdfLayout, { leftText = '', rightText = '', bold, indent = 0 }: PdfLine): void {
+function drawLineText(layout: PdfLayout, line: PdfLine): void {
+  const { leftText = '', rightText = '', bold, indent = 0 } = line
   const { format, y } = layout
   const font = bold ? fonts.monoBold : fonts.mono
   const rightLength = characterCount(rightText)
-  const room = charactersPerLine(format) - indent - (rightLength > 0 ? rightLength + 2 : 0)
+  const room = roomForLeftText(format, line)
   const left = margin + indent * characterWidth(format)
   drawPdfText(layout, font, format.fontSize, left, y, shorten(leftText, room))
   if (rightLength > 0) {

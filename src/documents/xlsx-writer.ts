@@ -22,9 +22,10 @@ const textStyle = ' s="2"'
 export function buildSingleSheetXlsx(
   sheetName: string,
   rows: readonly XlsxCell[][],
+  columnWidths: readonly number[] = [],
 ): Uint8Array<ArrayBuffer> {
-  const sheetData = sheetDataXml(rows, '<t>', () => '')
-  return packWorkbook([sheetName], [worksheetXml(sheetData)], [])
+  const columns = columnsXml(columnWidths.length, new Set(), columnWidths)
+  return packWorkbook([sheetName], [worksheetXml(columns + sheetDataXml(rows, '<t>', () => ''))], [])
 }
 
 /** Sheets for people to fill in: the title row stays in view. */

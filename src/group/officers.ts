@@ -48,6 +48,15 @@ export const listActiveOfficers = (db: AppDatabase): OfficerRecord[] =>
 const positionOrder = ({ position }: OfficerRecord): number =>
   officerPositions.findIndex(({ code }) => code === position)
 
+/** Whoever served last comes first. */
+export const listEndedOfficers = (db: AppDatabase): OfficerRecord[] =>
+  queryAll<OfficerRow>(
+    db,
+    `SELECT * FROM vivov_officers WHERE deleted_at IS NULL AND to_on IS NOT NULL AND (location_id = ? OR location_id IS NULL)
+     ORDER BY to_on DESC, from_on DESC, id`,
+    [requireStoreLocationId(db)],
+  ).map(officerFromRow)
+
 export function getOfficer(db: AppDatabase, id: string): OfficerRecord {
   const row = queryOne<OfficerRow>(db, 'SELECT * FROM vivov_officers WHERE id = ? AND deleted_at IS NULL', [
     id,

@@ -55,3 +55,11 @@ export const officerRights = (context: ServiceContext) => ({
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),
 })
+
+export const canManageOfficers = (context: ServiceContext): boolean =>
+  hasPermission(context, 'users.manage') || hasPermission(context, 'settings.manage')
+
+export function requireOfficerManager(context: ServiceContext): void {
+  if (!canManageOfficers(context))
+    throw new AppError('FORBIDDEN', 'Hanya pemilik akun yang mengatur pengurus')
+}

@@ -13,6 +13,7 @@ import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { AppError, newInvalidError } from '../shared/errors'
 import { refuseWhileBillIsPaid } from './bill-payments'
+import { refuseBoxSale } from './box-sales'
 import { reduceReceivable } from './receivables'
 import { planRefund, type RefundLineInput, type RefundPlan, requireRefundableSale } from './refund-plan'
 import { returnRefundedStock } from './returned-stock'
@@ -76,6 +77,7 @@ function refundTransaction(
   const { location_id } = requireRefundableSale(db, saleId)
   ensureDocumentInUserScope(db, user.id, location_id)
   refuseWhileBillIsPaid(db, saleId, idempotencyKey)
+  refuseBoxSale(db, saleId)
   const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit

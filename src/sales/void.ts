@@ -10,6 +10,7 @@ import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { refuseWhileBillIsPaid } from './bill-payments'
+import { refuseBoxSale } from './box-sales'
 import { returnVoidedStock } from './returned-stock'
 import { listSaleHooks } from './sale-hooks'
 import { hasSaleStockMovements } from './stock-movements'
@@ -76,6 +77,7 @@ function requireVoidableSale({ db, user }: ServiceContext, saleId: string): Row<
   ensureDocumentInUserScope(db, user.id, sale.location_id)
   if (sale.status !== 'COMPLETED') throw newInvalidError('Transaksi sudah di-void')
   refuseWhileBillIsPaid(db, saleId)
+  refuseBoxSale(db, saleId)
   if (sale.refunded_total > 0) {
     throw newInvalidError('Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang')
   }

@@ -57,3 +57,6 @@ export const initialOf = (name: string): string => [...name.trim()][0]?.toUpperC
 
 /** What somebody typed, without the blanks around it; nothing when only blanks are left. */
 export const trimToNull = (text: string | null | undefined): string | null => text?.trim() || null
+
+/** Without blanks around it, and with one between its words. */
+export const collapseSpaces = (text: string): string => text.trim().replace(/\s+/g, ' ')

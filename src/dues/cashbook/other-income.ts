@@ -1,17 +1,15 @@
-import { allowedBillPaymentMethods, saleMethodForBillMethod } from '../../billing/payment-methods'
-import { ensureServiceVariantForSku } from '../../billing/service-variants'
-import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { allowedBillPaymentMethods } from '../../billing/payment-methods'
 import { insertAuditLog } from '../../core/audit-log'
 import { editionConfig } from '../../core/config'
 import { inTransaction, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
-import { checkoutSaleWithoutStock } from '../../sales/checkout'
 import { AppError, newInvalidError } from '../../shared/errors'
 import { incomeKinds } from '../../shared/labels/cashbook'
 import { insertCashLink } from '../ledger/cash-links'
 import { listActiveFunds } from '../ledger/funds'
 import { cleanExpenseText } from './expense-rules'
+import { postIncomeSale } from './income-sale'
 
 export interface OtherIncomeInput {
   /** The form's own: saved twice, the income counts once. */
@@ -42,17 +40,10 @@ export function recordOtherIncome(context: ServiceContext, income: OtherIncomeIn
   if (!listActiveFunds(db).some(({ id }) => id === fundId)) throw newInvalidError('Pilih pos dana')
   const typedNote = cleanExpenseText(income.note, 80, 'Catatan')
   const lineText = editionConfig.saleLines.INCOME.replace('{nama}', kind.label)
-  const note = typedNote ? `${lineText} · ${typedNote}` : lineText
 
   return inTransaction(db, () => {
-    openDuesAutoShift(context)
-    const variantId = ensureServiceVariantForSku(context, `BILL-VIVOV-IN-${kind.code}`, lineText)
-    const { saleId } = checkoutSaleWithoutStock(context, {
-      idempotencyKey,
-      lines: [{ key: 'in', variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
-      payments: [{ method: saleMethodForBillMethod(method), amount }],
-      note,
-    })
+    const line = { key: 'in', sku: `BILL-VIVOV-IN-${kind.code}`, text: lineText }
+    const saleId = postIncomeSale(context, { idempotencyKey, line, detail: typedNote, amount, method })
     insertCashLink(context, { saleId, fundId, amount, feeCode: `IN:${kind.code}` })
     insertAuditLog(db, user.id, 'VIVOV_INCOME', 'sales', {
       entityId: saleId,

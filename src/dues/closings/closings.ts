@@ -9,6 +9,7 @@ import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { type ClosingStatus, closingWords } from '../../shared/labels/closings'
 import { type PeriodKind, periodKindOfKey } from '../../shared/periods'
+import type { ClosingSnapshot } from './report/snapshot'
 
 /** The closing of one period's books, on its way from draft to published report. */
 export interface VivovClosing {
@@ -16,7 +17,7 @@ export interface VivovClosing {
   period: string
   status: ClosingStatus
   /** The report as it was last stored. */
-  snapshot: unknown
+  snapshot: ClosingSnapshot | undefined
   textHash: string | null
   work: ClosingWork
 }
@@ -41,6 +42,10 @@ export const closingIsPublished = ({ status }: VivovClosing): boolean => status 
 
 export const closingIsSentForReview = (closing: VivovClosing): boolean =>
   closing.work.sentAt != null && !closingIsPublished(closing)
+
+/** The report and its count stand as they were sent, until the chair gives them back. */
+export const closingIsLocked = (closing: VivovClosing): boolean =>
+  closing.status !== 'DRAF' || closingIsSentForReview(closing)
 
 /** One closing per location and period, whatever phone makes it. */
 export const vivovClosingId = (db: AppDatabase, period: string): string =>
@@ -94,7 +99,7 @@ const closingRecordFromRow = (row: Row<'vivov_closings'>): VivovClosing => ({
   id: row.id,
   period: row.period,
   status: row.status as ClosingStatus,
-  snapshot: parseJsonObject(row.snapshot_json),
+  snapshot: parseJsonObject<ClosingSnapshot>(row.snapshot_json),
   textHash: row.text_hash,
   work: parseJsonObject<ClosingWork>(row.actual_json) ?? {},
 })

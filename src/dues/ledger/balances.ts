@@ -2,6 +2,7 @@ import type { AppDatabase } from '../../core/database'
 import { addDaysToKey } from '../../shared/dates'
 import { add, type BalanceSums, type BookSums, groupClosingMoves } from './balance-sums'
 import { listCashBookEntries, openingByAccount, openingByFund } from './cash-book'
+import type { CashBookEntry } from './cash-book-entries'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './funds'
 import { movedSums } from './kept-sums'
 
@@ -35,12 +36,14 @@ export function computeVivovBalances(db: AppDatabase, upTo?: string): VivovBalan
 export const fundBalance = (db: AppDatabase, fundId: string): number =>
   computeVivovBalances(db).funds.find(({ id }) => id === fundId)?.balance ?? 0
 
-/** Most days that anybody asks for are near: it is less work to take back what came later. */
-function sumsUpTo(db: AppDatabase, day: string): BookSums {
+const sumsUpTo = (db: AppDatabase, day: string): BookSums =>
+  sumsBefore(db, listCashBookEntries(db, { first: addDaysToKey(day, 1) }))
+
+/** Before the book's last entries. Most days that anybody asks for are near: taking back is less work than adding up. */
+export function sumsBefore(db: AppDatabase, lastEntries: readonly CashBookEntry[]): BookSums {
   const sums = presentSums(db)
   const later: BookSums = { accounts: new Map(), funds: new Map() }
-  for (const entry of listCashBookEntries(db, { first: addDaysToKey(day, 1) }))
-    groupClosingMoves(later.accounts, later.funds, entry)
+  for (const entry of lastEntries) groupClosingMoves(later.accounts, later.funds, entry)
   for (const side of ['accounts', 'funds'] as const)
     for (const [id, amount] of later[side]) add(sums[side], id, -amount)
   return sums

@@ -57,6 +57,10 @@ export interface DifferenceEntry extends Entry {
   reason: string
 }
 
+/** The same before the closing books it and afterwards. */
+export const differenceEntryId = (closingId: string | null, accountId: string): string =>
+  `diff:${closingId}:${accountId}`
+
 export type CashBookEntry = MoneyEntry | MoveEntry | TransferEntry | DifferenceEntry
 
 export const compareCashBookEntries = (a: CashBookEntry, b: CashBookEntry): number =>

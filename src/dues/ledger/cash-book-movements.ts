@@ -2,7 +2,7 @@ import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { localDatesOf } from '../../group/days'
 import { add } from './balance-sums'
-import type { CashBookEntry, FundShare, MoneyEntry } from './cash-book-entries'
+import { type CashBookEntry, differenceEntryId, type FundShare, type MoneyEntry } from './cash-book-entries'
 import { cashBookTitles } from './cash-book-titles'
 import type { FundPortion } from './cash-links'
 import { fallbackFundId } from './funds'
@@ -24,7 +24,10 @@ export const movementColumns =
   't.id, t.account_id AS accountId, t.at, t.direction, t.amount, t.note, t.ref_type AS refType, t.ref_id AS refId'
 
 /** What holds for the whole book. */
-export type BookFacts = ReturnType<typeof readBookFacts>
+export type BookFacts = ReturnType<typeof readBookFacts> & {
+  /** By the sale's id, where they were read for many at once. */
+  sharesOfSales?: ReadonlyMap<string | null, FundPortion[]>
+}
 
 export const readBookFacts = (db: AppDatabase) => ({
   db,
@@ -102,6 +105,24 @@ export const readPortions = (
     [id],
   ).filter(({ fundId }) => funds.has(fundId))
 
+/** Nearly every movement is a sale: one query reads the shares of them all. */
+export function withSharesOfSales(book: BookFacts, movements: readonly AccountMovement[]): BookFacts {
+  const sharesOfSales = new Map<string | null, FundPortion[]>()
+  for (const { refType, refId } of movements) if (refType === 'sale') sharesOfSales.set(refId, [])
+  const sales = [...sharesOfSales.keys()]
+  // The sale's place in the list stands for its id: a number crosses from SQLite faster than a text.
+  const shares = queryAll<FundPortion & { place: number }>(
+    book.db,
+    `SELECT sale.key AS place, amount_idr AS amount, fund_id AS fundId, fee_code AS feeCode
+     FROM json_each(?) sale CROSS JOIN vivov_cash_links l ON l.sale_id = sale.value
+     WHERE deleted_at IS NULL ORDER BY at, l.id`,
+    [JSON.stringify(sales)],
+  )
+  for (const share of shares)
+    if (book.funds.has(share.fundId)) sharesOfSales.get(sales[share.place])!.push(share)
+  return { ...book, sharesOfSales }
+}
+
 /** One share per fund, of what the portions gave (1) or took (-1). */
 function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundShare[] {
   const sums = new Map<string, number>()
@@ -112,7 +133,8 @@ function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundSha
 /** One entry for each purpose of the money, and one for what the payer left with the group. */
 function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
   const byTitle = new Map<string, FundPortion[]>()
-  for (const portion of readPortions(book, 'sale_id', movement.refId)) {
+  const { refId } = movement
+  for (const portion of book.sharesOfSales?.get(refId) ?? readPortions(book, 'sale_id', refId)) {
     if (portion.amount < 1) continue
     const title = book.titleOf(portion.feeCode)
     const sameTitle = byTitle.get(title)
@@ -134,7 +156,7 @@ function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
         title,
         amount,
         shares: amount === asked ? shares : [{ amount, fundId: book.fallback }],
-        sourceRef: `sale:${movement.refId}`,
+        sourceRef: `sale:${refId}`,
       }),
     )
   }
@@ -250,7 +272,7 @@ const differenceEntry = (
   { accountId, at, direction, amount, note, refId }: AccountMovement,
 ): CashBookEntry => ({
   kind: 'DIFF',
-  id: `diff:${refId}:${accountId}`,
+  id: differenceEntryId(refId, accountId),
   date: dayOf(at),
   at,
   amount: direction === 'IN' ? amount : -amount,

@@ -14,6 +14,7 @@ import {
   movementColumns,
   readBookFacts,
   readPortions,
+  withSharesOfSales,
 } from './cash-book-movements'
 import { listBookCashAccounts, TITIPAN } from './funds'
 
@@ -22,53 +23,49 @@ import { listBookCashAccounts, TITIPAN } from './funds'
  * accounts, from the shares that say which funds the money belongs to, and from the moves between funds.
  */
 
-export interface CashBook {
-  /** What lay on the accounts, and belonged to the funds, before the first entry of all. */
-  openingByAccount: BalanceSums
-  openingByFund: BalanceSums
-  /** By day, then by id. */
-  entries: CashBookEntry[]
-}
-
-export const buildVivovCashBook = (db: AppDatabase): CashBook => ({
-  openingByAccount: openingByAccount(db),
-  openingByFund: openingByFund(db),
-  entries: listCashBookEntries(db),
-})
-
-/** The entries of the given days, or all: tens of thousands after some years. */
+/**
+ * The entries of the given days, or all: tens of thousands after some years. By day, then by id. What the entries
+ * named in `except` tell of is left out, also where it would be split into other entries by now.
+ */
 export function listCashBookEntries(
   db: AppDatabase,
   { first, last }: { first?: string; last?: string } = {},
+  except: readonly string[] = [],
 ): CashBookEntry[] {
-  const book = readBookFacts(db)
   const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
+  const movements = readMovements(db, span, except)
+  const book = withSharesOfSales(readBookFacts(db), movements)
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
-  for (const movement of listBookCashAccounts(db).flatMap(({ id }) => readMovements(db, id, span))) {
+  for (const movement of movements) {
     const { transferId } = movement
     if (!transferId) entries.push(...entriesOfMovement(book, movement))
     else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
   }
   for (const [id, sides] of transfers) entries.push(...transferEntries(book, id, sides))
   entries.push(...depositUseEntries(book, span), ...fundMoveEntries(book, span))
-  return entries.sort(compareCashBookEntries)
+  const others = new Set(except.filter(id => !id.startsWith('tx:')))
+  return entries.filter(({ id }) => others.size === 0 || !others.has(id)).sort(compareCashBookEntries)
 }
 
 /** From the first instant to before the second. */
 type Span = readonly [from: string, before: string]
 
-const readMovements = (
+function readMovements(
   db: AppDatabase,
-  accountId: string,
   span: Span,
-): (AccountMovement & { transferId: string | null })[] =>
-  queryAll(
+  except: readonly string[],
+): (AccountMovement & { transferId: string | null })[] {
+  const accounts = listBookCashAccounts(db).map(({ id }) => id)
+  const told = except.filter(id => id.startsWith('tx:')).map(id => id.split(':', 2)[1])
+  return queryAll(
     db,
     `SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId
-     FROM account_transactions t WHERE t.account_id = ? AND t.at >= ? AND t.at < ?`,
-    [accountId, ...span],
+     FROM account_transactions t WHERE t.account_id IN (SELECT value FROM json_each(?)) AND t.at >= ? AND t.at < ?
+       AND t.id NOT IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(accounts), ...span, JSON.stringify(told)],
   )
+}
 
 /** One entry for both sides. Where the book has only one, the money came from outside or left it. */
 function transferEntries(book: BookFacts, id: string, sides: readonly AccountMovement[]): CashBookEntry[] {

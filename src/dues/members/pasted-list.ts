@@ -1,6 +1,7 @@
 import type { MemberKind } from '../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'
+import { collapseSpaces } from '../../shared/text'
 import { houseCode } from './member-codes'
 
 /*
@@ -86,8 +87,6 @@ interface Span {
 }
 
 const letterOrMark = /[\p{L}\p{M}]/u
-
-const collapseSpaces = (text: string) => text.trim().replace(/\s+/g, ' ')
 
 /** Without its number or bullet, and without emoji and other decoration. */
 const cleanLine = (line: string): string =>

@@ -74,6 +74,19 @@ const actions = {
   VIVOV_EXPENSE: 'Catat',
   VIVOV_EXPENSE_APPROVE: 'Setujui',
   VIVOV_FUND_MOVE: 'Pindah dana',
+  VIVOV_BOX_COUNT: 'Hitung',
+  VIVOV_BOX_CORRECT: 'Koreksi',
+  VIVOV_CLOSE_ACTUAL: 'Isi saldo nyata',
+  VIVOV_CLOSE_SEND: 'Kirim ke Ketua',
+  VIVOV_CLOSE_CHECK: 'Setujui',
+  VIVOV_CLOSE_FIX: 'Minta perbaiki',
+  VIVOV_CLOSE_PUBLISH: 'Terbitkan',
+  VIVOV_CASH_EXPORT: 'Ekspor Excel',
+  VIVOV_OFFICER_END: 'Selesai menjabat',
+  VIVOV_OFFICER_REPLACE: 'Ganti',
+  VIVOV_HANDOVER_AGREE: 'Setujui',
+  VIVOV_HANDOVER_DONE: 'Selesaikan',
+  VIVOV_HANDOVER_CANCEL: 'Batal',
 } as const
 
 const entities = {
@@ -116,6 +129,9 @@ const entities = {
   vivov_officers: 'Pengurus',
   vivov_arisans: 'Arisan',
   vivov_arisan_rounds: 'Putaran arisan',
+  vivov_handover: 'Serah terima',
+  vivov_closings: 'Laporan kas',
+  vivov_box_counts: 'Kotak amal',
 } as const
 
 export type AuditAction = keyof typeof actions

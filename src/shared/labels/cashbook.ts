@@ -40,9 +40,13 @@ export const boxes = [
 
 export type BoxCode = (typeof boxes)[number]['code']
 
+/** The notes and coins that a box is counted by. */
+export const denominations = [100_000, 50_000, 20_000, 10_000, 5000, 2000, 1000, 500, 200, 100]
+
 export const boxTexts = {
   twoPeople: 'Kotak amal dihitung dua orang: penghitung dan saksi.',
   locked: 'Hitungan kotak amal tidak bisa diubah sesudah disimpan. Bila salah, catat koreksi dengan alasan.',
+  useCorrection: 'Uang ini dari hitungan kotak amal. Bila salah, pakai Koreksi di Kotak amal.',
 } as const
 
 /** Shown for a collector to whom no blocks were given. */

@@ -1,16 +1,4 @@
-export const closingKinds = [
-  { code: 'BULAN', label: 'Bulanan' },
-  { code: 'PEKAN', label: 'Pekanan' },
-  { code: 'TAHUN', label: 'Tahunan' },
-] as const
-
-export const closingStatuses = [
-  { code: 'DRAF', label: 'Draf' },
-  { code: 'DIPERIKSA', label: 'Diperiksa Ketua' },
-  { code: 'TERBIT', label: 'Terbit' },
-] as const
-
-export type ClosingStatus = (typeof closingStatuses)[number]['code']
+export type ClosingStatus = 'DRAF' | 'DIPERIKSA' | 'TERBIT'
 
 export const closingWords = {
   difference: 'Selisih kas',

@@ -10,11 +10,11 @@ import {
 } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { newId, stableIdFromKey } from '../../../core/ids'
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
 import { collectorBlocks, collectorEntry } from '../../../group/collector-blocks'
 import { listOfficersWithBlocks } from '../../../group/officers'
-import { requireVivovManage } from '../../../group/rights'
+import { canManageOfficers, requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { AppError, newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { compareNatural } from '../../../shared/text'
@@ -57,7 +57,7 @@ export function setCollectorBlock(
 
 export function setCollectorBlocks(context: ServiceContext, userId: string, blocks: readonly string[]): void {
   const { db, user } = context
-  if (!hasPermission(context, 'users.manage') && !hasPermission(context, 'settings.manage'))
+  if (!canManageOfficers(context))
     throw new AppError('FORBIDDEN', 'Hanya pemilik akun yang mengatur blok penagih')
   const name = requireCollectorName(db, userId)
   const given = new Set(blocks.map(block => block.trim().toUpperCase()))

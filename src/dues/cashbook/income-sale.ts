@@ -1,0 +1,30 @@
+import { saleMethodForBillMethod } from '../../billing/payment-methods'
+import { ensureServiceVariantForSku } from '../../billing/service-variants'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
+import type { ServiceContext } from '../../core/service-context'
+import { checkoutSaleWithoutStock } from '../../sales/checkout'
+
+interface IncomeSale {
+  idempotencyKey: string
+  /** What is "sold": one service for each `sku`, called `text`. */
+  line: { key: string; sku: string; text: string }
+  /** Follows the line's text in the sale's note. */
+  detail: string | null
+  amount: number
+  /** One of the bills' methods. */
+  method: string
+}
+
+/** Money that comes without a bill, as a sale; answers its id. The caller's transaction gives it to a fund. */
+export function postIncomeSale(context: ServiceContext, sale: IncomeSale): string {
+  const { idempotencyKey, line, detail, amount, method } = sale
+  openDuesAutoShift(context)
+  const variantId = ensureServiceVariantForSku(context, line.sku, line.text)
+  const note = detail ? `${line.text} · ${detail}` : line.text
+  return checkoutSaleWithoutStock(context, {
+    idempotencyKey,
+    lines: [{ key: line.key, variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
+    payments: [{ method: saleMethodForBillMethod(method), amount }],
+    note,
+  }).saleId
+}

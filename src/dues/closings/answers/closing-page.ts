@@ -1,0 +1,39 @@
+import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
+import type { ServiceContext } from '../../../core/service-context'
+import { canManageVivov, isChair } from '../../../group/rights'
+import { closingPublishedElsewhere } from '../closing-steps'
+import { closingAwaitsCheckBy, loadVivovClosing } from '../closings'
+import { loadClosingReport } from '../report/reports'
+import { closingState, orRefusal } from './closing-state'
+
+/** All that the closing of one period shows. What the count differs by, the screen works out while it is typed. */
+export function loadClosingPage(context: ServiceContext, period: string) {
+  const { db, user } = context
+  const closing = loadVivovClosing(db, period)
+  return {
+    ...closingState(closing),
+    publishedElsewhere: closing !== undefined && closingPublishedElsewhere(db, closing),
+    ...orRefusal(() => {
+      const { opening, in: moneyIn, out, diff, closing: end, warnings } = loadClosingReport(context, period)
+      const { actual = {}, reason = '', fixNote, sentBy } = closing?.work ?? {}
+      return {
+        report: {
+          opening: opening.total,
+          moneyIn,
+          moneyOut: { total: out.total, groups: out.groups },
+          receipts: out.items.filter(({ receipt }) => receipt).length,
+          difference: diff?.amount,
+          closing: end,
+          warnings,
+        },
+        count: { actual, reason },
+        fixNote,
+        canEdit: canManageVivov(context),
+        /** Somebody else could check the report. */
+        otherApprover: needsOtherApprover(context),
+        chairHere: closing !== undefined && closingAwaitsCheckBy(context, closing),
+        asksChairPin: !isChair(context) || (sentBy === user.id && hasOtherUnlimitedApprover(db, user.id)),
+      }
+    }),
+  }
+}

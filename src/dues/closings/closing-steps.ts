@@ -1,0 +1,242 @@
+import { type ApprovalCredentials, approveWithChairPin, needsOtherApprover } from '../../access/approvals'
+import { type AuditDetails, insertAuditLog } from '../../core/audit-log'
+import { type AppDatabase, inTransaction, queryOne } from '../../core/database'
+import type { NewRow } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { getMeta, putMeta } from '../../core/settings'
+import { nowIso } from '../../core/time'
+import { communityShortName } from '../../group/group-name'
+import { officerPositionLabel } from '../../group/officers'
+import { requireVivovManage } from '../../group/rights'
+import { todayKeyInZone } from '../../group/settings'
+import { type CountedBalances, countedDifferences } from '../../shared/cash-count'
+import { AppError, newInvalidError } from '../../shared/errors'
+import { parseJsonObject } from '../../shared/json'
+import type { AuditAction } from '../../shared/labels/activity'
+import { nikWarning } from '../../shared/labels/group'
+import { trimToNull } from '../../shared/text'
+import { bookCountedDifferences } from './cash-differences'
+import {
+  type ClosingWork,
+  closingIsChecked,
+  closingIsLocked,
+  closingIsPublished,
+  loadVivovClosing,
+  throwIfClosingPublished,
+  upsertVivovClosing,
+  type VivovClosing,
+  vivovClosingId,
+} from './closings'
+import { canonicalJsonSha256 } from './fingerprint'
+import { buildClosingSnapshot, reportOfTheBooks } from './report/reports'
+import type { ClosingReview, ClosingSnapshot } from './report/snapshot'
+
+/*
+ * The treasurer counts the cash and sends the report; the chair checks it or gives it back; then it is published, and
+ * stands for good.
+ */
+
+export interface CashCount {
+  actual: CountedBalances
+  /** Why it differs from the books. */
+  reason: string
+}
+
+export function recordClosingActualCash(context: ServiceContext, period: string, count: CashCount): void {
+  const { db, user } = context
+  requireVivovManage(context)
+  const closing = loadUnpublished(db, period)
+  if (closing && closingIsLocked(closing))
+    throw newInvalidError('Laporan sedang diperiksa Ketua. Minta Ketua mengembalikan dulu bila perlu diubah.')
+  const { actual } = count
+  if (Object.values(actual).some(amount => amount < 0)) throw newInvalidError('Saldo nyata tidak boleh minus')
+  const differences = countedDifferences(reportOfTheBooks(context, period).closing.accounts, actual)
+  // Too much on one account doesn't explain too little on another.
+  const diff = differences.reduce((sum, line) => sum + Math.abs(line.diff), 0)
+  const reason = count.reason.trim()
+  if (diff !== 0 && reason.length < 3)
+    throw newInvalidError('Ada selisih kas. Tulis alasannya, mis. uang kembalian kurang.')
+  // Only digits in a row: this reason is often a list of amounts.
+  if (/\d{16}/.test(reason)) throw new AppError('VIVOV_NIK', nikWarning.caught)
+  const columns = { ...workColumn(closing, { actual, reason }), diff_idr: diff }
+  writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_ACTUAL', { after: { period, diff } })
+}
+
+/** What is booked is what the screen shows: a stored count that was cleared there is gone. */
+function keepTypedCount(context: ServiceContext, period: string, count: CashCount | undefined): void {
+  const stored = loadVivovClosing(context.db, period)?.work.actual
+  if (count && Object.keys({ ...stored, ...count.actual }).length > 0)
+    recordClosingActualCash(context, period, count)
+}
+
+/** A report that was checked already must be checked again. */
+export function sendClosingForReview(context: ServiceContext, period: string, count?: CashCount): void {
+  const { db, user } = context
+  requireVivovManage(context)
+  keepTypedCount(context, period, count)
+  const closing = loadUnpublished(db, period)
+  const columns = {
+    status: 'DRAF',
+    ...reportColumns(buildClosingSnapshot(context, period, closing?.work ?? {}, { mode: 'NONE' })),
+    ...workColumn(closing, { sentAt: nowIso(), sentBy: user.id, fixNote: null }),
+  }
+  writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_SEND', { after: { period } })
+}
+
+/** The chair approves exactly what was sent, whatever has happened to the books since. */
+export function checkClosingReport(
+  context: ServiceContext,
+  period: string,
+  credentials?: ApprovalCredentials,
+): void {
+  const { db } = context
+  const closing = requireSent(db, period)
+  if (closingIsChecked(closing)) throw newInvalidError('Laporan ini sudah disetujui')
+  const chair = approveClosingAsChair(context, closing, credentials)
+  const review = { mode: 'CHECKED', ...closingCheckerIdentity(db, chair), on: todayKeyInZone(db) } as const
+  const columns = {
+    status: 'DIPERIKSA',
+    ...reportColumns({ ...closing.snapshot, review }),
+    checked_by: chair,
+    checked_at: nowIso(),
+  }
+  writeStep(db, period, columns, chair, 'VIVOV_CLOSE_CHECK', { after: { period } })
+}
+
+/** The chair gives the report back. The count stays, to be put right and sent again. */
+export function requestClosingFix(
+  context: ServiceContext,
+  period: string,
+  typedNote: string,
+  credentials?: ApprovalCredentials,
+): void {
+  const { db } = context
+  const closing = requireSent(db, period)
+  const note = typedNote.trim()
+  if (note.length < 3) throw newInvalidError('Tulis apa yang perlu diperbaiki')
+  const chair = approveClosingAsChair(context, closing, credentials)
+  const columns = {
+    status: 'DRAF',
+    snapshot_json: null,
+    text_hash: null,
+    checked_by: null,
+    checked_at: null,
+    ...workColumn(closing, { sentAt: null, fixNote: note, fixBy: chair }),
+  }
+  writeStep(db, period, columns, chair, 'VIVOV_CLOSE_FIX', { note })
+}
+
+/** Locks the report and books what the count differed by; answers the report's fingerprint. */
+export function publishClosing(
+  context: ServiceContext,
+  period: string,
+  { count, skipReason }: { count?: CashCount; skipReason?: string } = {},
+): string {
+  const { db, user } = context
+  requireVivovManage(context)
+  keepTypedCount(context, period, count)
+  const closing = loadUnpublished(db, period)
+  const work = closing?.work ?? {}
+  const checked = closing && closingIsChecked(closing) ? closing.snapshot : undefined
+  const report =
+    checked ?? buildClosingSnapshot(context, period, work, reviewWithoutCheck(context, skipReason))
+  const skip = report.review.mode === 'SKIPPED' ? report.review.reason : null
+  const columns = {
+    status: 'TERBIT',
+    ...reportColumns(report),
+    skip_reason: skip,
+    published_at: nowIso(),
+    published_by: user.id,
+    diff_idr: report.diff?.amount ?? 0,
+  }
+  const hash = columns.text_hash
+  inTransaction(db, () => {
+    bookCountedDifferences(context, report, work.reason ?? '')
+    writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_PUBLISH', { after: { period, hash, skip } })
+    putMeta(db, PUBLISHED_HERE, JSON.stringify({ ...publishedHereHashes(db), [period]: hash }))
+  })
+  return hash
+}
+
+/** Where somebody could have checked, the report says why nobody did. */
+function reviewWithoutCheck(context: ServiceContext, typedReason: string | undefined): ClosingReview {
+  const reason = trimToNull(typedReason)
+  if (needsOtherApprover(context) && (reason ?? '').length < 3)
+    throw newInvalidError(
+      'Laporan belum diperiksa Ketua. Kirim ke Ketua, atau tulis alasan melewati pemeriksaan.',
+    )
+  return reason ? { mode: 'SKIPPED', reason } : { mode: 'NONE' }
+}
+
+const PUBLISHED_HERE = 'vivov_published_here'
+
+/** The fingerprints of what this phone published, by period. */
+const publishedHereHashes = (db: AppDatabase): Record<string, string> =>
+  parseJsonObject<Record<string, string>>(getMeta(db, PUBLISHED_HERE)) ?? {}
+
+/** Also where this phone published too, and the other's report prevailed. */
+export const closingPublishedElsewhere = (db: AppDatabase, closing: VivovClosing): boolean =>
+  closingIsPublished(closing) && publishedHereHashes(db)[closing.period] !== closing.textHash
+
+function loadUnpublished(db: AppDatabase, period: string): VivovClosing | undefined {
+  const closing = loadVivovClosing(db, period)
+  throwIfClosingPublished(closing)
+  return closing
+}
+
+function requireSent(db: AppDatabase, period: string): VivovClosing & { snapshot: ClosingSnapshot } {
+  const closing = loadUnpublished(db, period)
+  if (!closing?.snapshot || !closingIsLocked(closing)) throw newInvalidError('Laporan belum dikirim ke Ketua')
+  return { ...closing, snapshot: closing.snapshot }
+}
+
+const approveClosingAsChair = (
+  context: ServiceContext,
+  { work }: VivovClosing,
+  credentials: ApprovalCredentials | undefined,
+): string =>
+  approveWithChairPin(
+    context,
+    credentials,
+    {
+      notAllowed: 'Pengurus ini tidak bisa memeriksa laporan',
+      required: 'Laporan diperiksa Ketua. Minta Ketua mengisi username dan PIN-nya.',
+      ownItem: 'Laporan diperiksa pengurus lain. Yang membuat tidak bisa memeriksa sendiri.',
+    },
+    work.sentBy,
+  )
+
+/** As the residents know the person: "Citra", "Ketua RT 05". */
+function closingCheckerIdentity(db: AppDatabase, userId: string): { name: string; position: string } {
+  const { name, position } = queryOne<{ name: string; position: string }>(
+    db,
+    `SELECT coalesce(o.name, u.name) AS name, coalesce(o.position, 'KETUA') AS position
+     FROM users u LEFT JOIN vivov_officers o ON o.user_id = u.id AND o.deleted_at IS NULL AND o.to_on IS NULL
+     WHERE u.id = ? ORDER BY o.created_at LIMIT 1`,
+    [userId],
+  )!
+  return { name, position: `${officerPositionLabel(position)} ${communityShortName(db)}`.trim() }
+}
+
+const reportColumns = (report: ClosingSnapshot) => ({
+  snapshot_json: JSON.stringify(report),
+  text_hash: canonicalJsonSha256(report),
+})
+
+const workColumn = (closing: VivovClosing | undefined, noted: ClosingWork) => ({
+  actual_json: JSON.stringify({ ...closing?.work, ...noted }),
+})
+
+function writeStep(
+  db: AppDatabase,
+  period: string,
+  columns: Partial<NewRow<'vivov_closings'>>,
+  userId: string,
+  action: AuditAction,
+  details: AuditDetails,
+): void {
+  inTransaction(db, () => {
+    upsertVivovClosing(db, period, columns)
+    insertAuditLog(db, userId, action, 'vivov_closings', { entityId: vivovClosingId(db, period), ...details })
+  })
+}

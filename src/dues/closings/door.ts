@@ -1,0 +1,30 @@
+import { read, write } from '../../app/door'
+import { loadReportPeriods, loadYearSummary } from './answers/cash-reports'
+import { loadClosingPage } from './answers/closing-page'
+import {
+  checkClosingReport,
+  publishClosing,
+  recordClosingActualCash,
+  requestClosingFix,
+  sendClosingForReview,
+} from './closing-steps'
+import { buildCashBookXlsx } from './documents/cash-book-sheet'
+import { buildClosingReportPdf, buildYearlyReportPdf } from './documents/report-pdf'
+import { closingReportShareText } from './documents/report-texts'
+
+export const closings = {
+  periods: read(loadReportPeriods),
+
+  page: read(loadClosingPage),
+  saveCount: write(recordClosingActualCash),
+  send: write(sendClosingForReview),
+  approve: write(checkClosingReport),
+  giveBack: write(requestClosingFix),
+  publish: write(publishClosing),
+  text: read(closingReportShareText),
+  pdf: read(buildClosingReportPdf),
+
+  year: read(loadYearSummary),
+  yearPdf: read(buildYearlyReportPdf),
+  exportYear: write((context, year: number) => buildCashBookXlsx(context, `${year}-01-01`, `${year}-12-31`)),
+}

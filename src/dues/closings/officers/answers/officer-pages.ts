@@ -1,0 +1,56 @@
+import { queryAll } from '../../../../core/database'
+import type { ServiceContext } from '../../../../core/service-context'
+import { businessName } from '../../../../group/business-profile'
+import {
+  initOfficerForm,
+  listActiveOfficers,
+  listEndedOfficers,
+  type OfficerRecord,
+  officerPositionLabel,
+} from '../../../../group/officers'
+import { canManageOfficers, requireOfficerManager } from '../../../../group/rights'
+import { unlessRefused } from '../../../../shared/errors'
+import { shortFingerprint } from '../../fingerprint'
+import { handoverReportLines } from '../handover-report'
+import { getHandover, listRunningHandovers, type VivovHandover } from '../handovers'
+
+export function loadOfficers(context: ServiceContext) {
+  const { db } = context
+  const shown = (officer: OfficerRecord) => ({ ...officer, position: officerPositionLabel(officer.position) })
+  return {
+    serving: listActiveOfficers(db).map(shown),
+    handovers: listRunningHandovers(db).map(handoverSummary),
+    ended: listEndedOfficers(db).map(shown),
+    canManage: canManageOfficers(context),
+  }
+}
+
+export function loadOfficerForm(context: ServiceContext, id?: string) {
+  requireOfficerManager(context)
+  const { db } = context
+  const accounts = 'SELECT id, name FROM users WHERE deleted_at IS NULL AND active = 1 ORDER BY name'
+  return { officer: initOfficerForm(db, id), accounts: queryAll<{ id: string; name: string }>(db, accounts) }
+}
+
+/** Nothing once it has been cancelled, which another phone may do while it is open. */
+export function loadHandoverPage({ db }: ServiceContext, id: string) {
+  const handover = unlessRefused(() => getHandover(db, id), null)
+  return (
+    handover && {
+      ...handoverSummary(handover),
+      group: businessName(db),
+      fingerprint: shortFingerprint(handover.textHash),
+      lines: handoverReportLines(handover.snapshot),
+      isFinished: handover.toOfficerId !== null,
+    }
+  )
+}
+
+const handoverSummary = ({ id, agreed, snapshot: { position, from, to, on } }: VivovHandover) => ({
+  id,
+  position: officerPositionLabel(position),
+  from,
+  to,
+  on,
+  agreed,
+})

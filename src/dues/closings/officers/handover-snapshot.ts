@@ -1,0 +1,66 @@
+import { type AppDatabase, queryAll } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import type { ServiceContext } from '../../../core/service-context'
+import { businessName } from '../../../group/business-profile'
+import type { OfficerRecord } from '../../../group/officers'
+import { todayKeyInZone } from '../../../group/settings'
+import { periodLabel } from '../../../shared/periods'
+import { compareNatural } from '../../../shared/text'
+import { listOpenDuesInvoices } from '../../bills/dues-invoices'
+import { listVivovCampaigns } from '../../community/campaigns'
+import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
+import { listVivovClosings } from '../closings'
+import { campaignLine } from '../report/gather'
+
+export type HandoverSnapshot = ReturnType<typeof buildHandoverSnapshot>
+
+/** The group's books as they stand today, which one officer gives and the next takes. */
+export function buildHandoverSnapshot(
+  context: ServiceContext,
+  outgoing: OfficerRecord,
+  incomingName: string,
+) {
+  const { db } = context
+  const { accounts, funds, total } = computeVivovBalances(db)
+  const amounts = (lines: readonly BalanceLine[]) =>
+    lines.map(({ name, balance }) => ({ name, amount: balance }))
+  const arrears = arrearsByMember(context)
+  return {
+    kind: 'SERAH_TERIMA',
+    group: businessName(db),
+    on: todayKeyInZone(db),
+    position: outgoing.position,
+    from: outgoing.name,
+    to: incomingName,
+    accounts: amounts(accounts),
+    funds: amounts(funds),
+    total,
+    arrears,
+    arrearsTotal: arrears.reduce((sum, { amount }) => sum + amount, 0),
+    campaigns: listVivovCampaigns(db, { activeOnly: true }).map(campaign => campaignLine(context, campaign)),
+    arisans: runningArisans(db, funds),
+    reports: listVivovClosings(db, { publishedOnly: true }).map(({ period }) => periodLabel(period)),
+  }
+}
+
+/** By the house's code alone: the paper goes through many hands. */
+function arrearsByMember(context: ServiceContext) {
+  const arrears = new Map<string, { code: string; bills: number; amount: number }>()
+  for (const { invoice, memberId, memberCode } of listOpenDuesInvoices(context)) {
+    const owed = invoice.subtotal_idr - invoice.paid_idr
+    if (owed <= 0) continue
+    const { bills = 0, amount = 0 } = arrears.get(memberId) ?? {}
+    arrears.set(memberId, { code: memberCode, bills: bills + 1, amount: amount + owed })
+  }
+  return [...arrears.values()].sort((a, b) => compareNatural(a.code, b.code))
+}
+
+const runningArisans = (db: AppDatabase, funds: readonly BalanceLine[]) =>
+  queryAll<{ name: string; fundId: string | null; rounds: number; done: number }>(
+    db,
+    `SELECT a.name, a.fund_id AS fundId, count(r.id) AS rounds, count(*) FILTER (WHERE r.status = 'DISERAHKAN') AS done
+     FROM vivov_arisans a LEFT JOIN vivov_arisan_rounds r ON r.arisan_id = a.id AND r.deleted_at IS NULL
+     WHERE a.location_id = ? AND a.status = 'AKTIF' AND a.deleted_at IS NULL
+     GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
+    [requireStoreLocationId(db)],
+  ).map(({ fundId, ...arisan }) => ({ ...arisan, fund: funds.find(({ id }) => id === fundId)?.balance ?? 0 }))

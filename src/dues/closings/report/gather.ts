@@ -1,0 +1,117 @@
+import { type AppDatabase, queryOne } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { businessName } from '../../../group/business-profile'
+import { duesTitle, groupKindWords } from '../../../group/group-kind'
+import { addDaysToKey } from '../../../shared/dates'
+import { newInvalidError } from '../../../shared/errors'
+import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
+import {
+  campaignProgress,
+  isCampaignClosedAt,
+  listVivovCampaigns,
+  type VivovCampaign,
+} from '../../community/campaigns'
+import { listVivovReliefs } from '../../community/reliefs'
+import type { BookSums } from '../../ledger/balance-sums'
+import { sumsBefore } from '../../ledger/balances'
+import { listCashBookEntries } from '../../ledger/cash-book'
+import { listActiveFunds, listBookCashAccounts } from '../../ledger/funds'
+import { listVivovClosings, type VivovClosing } from '../closings'
+import type { ClosingReportInput } from './assemble'
+import type { CampaignLine, ClosingSnapshot, MembersBlock, ReportBalanceLine } from './snapshot'
+
+export interface GatheredInput extends ClosingReportInput {
+  /** The entries that a group's first report takes into its opening balances. It reads the whole book. */
+  readOpeningIds: () => string[]
+}
+
+export function gatherClosingReportInputs(context: ServiceContext, period: string): GatheredInput {
+  const { db } = context
+  const isMonth = periodKindOfKey(period) === 'BULAN'
+  return {
+    group: businessName(db),
+    period,
+    accounts: listBookCashAccounts(db),
+    funds: listActiveFunds(db),
+    ...readBook(db, period),
+    members: isMonth ? closingMembersSummary(context, period) : null,
+    reliefs: isMonth ? countApprovedReliefsInClosingMonth(db, period) : 0,
+    campaigns: closingCampaignSummaries(context, period),
+  }
+}
+
+/** A report goes on from the one before it; the first of its kind from the book itself. */
+function readBook(
+  db: AppDatabase,
+  period: string,
+): Pick<GatheredInput, 'opening' | 'entries' | 'readOpeningIds'> {
+  const { first, last } = periodDateRange(period)
+  const published = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true })
+  const previous = requirePreviousPeriodClosed(published, period)
+  if (previous) {
+    const told = published.flatMap(({ snapshot }) => snapshot?.ids ?? [])
+    const entries = listCashBookEntries(db, { last }, told)
+    return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
+  }
+  const sinceFirst = listCashBookEntries(db, { first })
+  return {
+    opening: sumsBefore(db, sinceFirst),
+    entries: sinceFirst.filter(({ date }) => date <= last),
+    readOpeningIds: () => listCashBookEntries(db, { last: addDaysToKey(first, -1) }).map(({ id }) => id),
+  }
+}
+
+/** Once a group has begun to close its books it skips no period. Answers the report before this one, if any is. */
+function requirePreviousPeriodClosed(
+  published: readonly VivovClosing[],
+  period: string,
+): ClosingSnapshot | undefined {
+  const latest = published.find(closing => closing.period < period)
+  const before = previousPeriodKey(period)
+  if (latest?.snapshot && latest.period !== before)
+    throw newInvalidError(`Tutup buku ${periodLabel(before)} dulu`)
+  return latest?.snapshot
+}
+
+function snapshotClosingBalances({ closing }: ClosingSnapshot): BookSums {
+  const sums = (lines: readonly ReportBalanceLine[]) => new Map(lines.map(({ id, amount }) => [id, amount]))
+  return { accounts: sums(closing.accounts), funds: sums(closing.funds) }
+}
+
+/** By the stored status: a bill that was paid in advance is paid, and one that was sent is unpaid. */
+function closingMembersSummary(context: ServiceContext, month: string): MembersBlock | null {
+  if (!hasPermission(context, 'services.operate')) return null
+  const { db } = context
+  const { paid, part, unpaid } = queryOne<Record<'paid' | 'part' | 'unpaid', number>>(
+    db,
+    `SELECT count(*) FILTER (WHERE i.status = 'PAID') AS paid, count(*) FILTER (WHERE i.status = 'PART') AS part,
+       count(*) FILTER (WHERE i.status = 'ISSUED') AS unpaid
+     FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.period = ? AND +m.location_id = ?`,
+    [month, requireStoreLocationId(db)],
+  )!
+  const of = paid + part + unpaid
+  const word = groupKindWords(db).member.toLowerCase()
+  return of > 0 ? { group: duesTitle(db), paid, part, unpaid, of, word } : null
+}
+
+const countApprovedReliefsInClosingMonth = (db: AppDatabase, month: string): number =>
+  listVivovReliefs(db, { status: 'DISETUJUI' }).filter(
+    ({ fromPeriod, untilPeriod }) => (fromPeriod ?? month) <= month && month <= (untilPeriod ?? month),
+  ).length
+
+/** Those that run, and those that were finished in the period. */
+const closingCampaignSummaries = (context: ServiceContext, period: string): CampaignLine[] =>
+  listVivovCampaigns(context.db)
+    .filter(
+      ({ id, status }) =>
+        status === 'AKTIF' || (status === 'SELESAI' && isCampaignClosedAt(context.db, id, period)),
+    )
+    .map(campaign => campaignLine(context, campaign))
+
+export const campaignLine = (context: ServiceContext, campaign: VivovCampaign): CampaignLine => ({
+  name: campaign.name,
+  collected: campaignProgress(context, campaign).collected,
+  target: campaign.targetIdr,
+})

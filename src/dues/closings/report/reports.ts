@@ -1,0 +1,61 @@
+import type { AppDatabase } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { localDateOf } from '../../../group/days'
+import { canSeeFinance } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
+import { formatDateLong } from '../../../shared/dates'
+import { AppError, newInvalidError } from '../../../shared/errors'
+import { periodDateRange, periodLabel } from '../../../shared/periods'
+import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
+import { closingDifferenceEntries } from '../cash-differences'
+import { type ClosingWork, closingIsLocked, loadVivovClosing } from '../closings'
+import { assembleClosingSnapshot } from './assemble'
+import { gatherClosingReportInputs } from './gather'
+import type { ClosingReview, ClosingSnapshot } from './snapshot'
+
+/** As it was sent to the chair, or published; until then as the books stand, without what was counted. */
+export function loadClosingReport(context: ServiceContext, period: string): ClosingSnapshot {
+  requireFinanceViewer(context)
+  const closing = loadVivovClosing(context.db, period)
+  return closing?.snapshot && closingIsLocked(closing) ? closing.snapshot : reportOfTheBooks(context, period)
+}
+
+/** For the members' meeting. It is never stored. */
+export function yearlyCashReport(context: ServiceContext, year: number): ClosingSnapshot {
+  requireFinanceViewer(context)
+  return reportOfTheBooks(context, String(year).padStart(4, '0'))
+}
+
+export const reportOfTheBooks = (context: ServiceContext, period: string): ClosingSnapshot =>
+  assembleClosingSnapshot(gatherClosingReportInputs(context, period))
+
+function requireFinanceViewer(context: ServiceContext): void {
+  if (!canSeeFinance(context)) throw new AppError('FORBIDDEN', 'Laporan kas hanya untuk pengurus')
+}
+
+/** The report to be stored: it ends with the money that was counted. */
+export function buildClosingSnapshot(
+  context: ServiceContext,
+  period: string,
+  work: ClosingWork,
+  review: ClosingReview,
+): ClosingSnapshot {
+  requireClosable(context.db, period)
+  const input = gatherClosingReportInputs(context, period)
+  const differences = closingDifferenceEntries(context.db, assembleClosingSnapshot(input), work)
+  const report = assembleClosingSnapshot({ ...input, entries: [...input.entries, ...differences] })
+  return { ...report, review, ids: [...input.readOpeningIds(), ...report.ids].sort() }
+}
+
+function requireClosable(db: AppDatabase, period: string): void {
+  const { last } = periodDateRange(period)
+  if (last >= todayKeyInZone(db))
+    throw newInvalidError(
+      `${periodLabel(period)} belum selesai. Tutup buku sesudah tanggal ${formatDateLong(last)}.`,
+    )
+  const waiting = listExpensesAwaitingApproval(db).filter(({ at }) => localDateOf(db, at) <= last).length
+  if (waiting > 0)
+    throw newInvalidError(
+      `Ada ${waiting} uang keluar menunggu persetujuan Ketua. Minta Ketua menyetujui dulu.`,
+    )
+}
