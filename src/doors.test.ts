@@ -10,13 +10,16 @@ import { arisan } from './testing/rights/arisan'
 import { type Asker, everybody, type Right, type Rights } from './testing/rights/askers'
 import { backup } from './testing/rights/backup'
 import { bills } from './testing/rights/bills'
+import { boxes } from './testing/rights/boxes'
 import { cash } from './testing/rights/cash'
 import { cashbook } from './testing/rights/cashbook'
+import { closings } from './testing/rights/closings'
 import { documents } from './testing/rights/documents'
 import { home } from './testing/rights/home'
 import { imports } from './testing/rights/imports'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
 import { members } from './testing/rights/members'
+import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
 import { setup } from './testing/rights/setup'
@@ -30,12 +33,15 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   backup,
   arisan,
   bills,
+  boxes,
   cash,
   cashbook,
+  closings,
   documents,
   home,
   imports,
   members,
+  officers,
   ownerAccount,
   printing,
   setup,

@@ -16,11 +16,16 @@ import { addMonthsToKey } from '../shared/periods'
 import { aGroup, moveClock, PIN } from '../testing/group'
 import { applyCreditToInvoices } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
+import { correctBoxCount, listBoxCounts, saveBoxCount } from './cashbook/boxes/box-counts'
 import { cashInHand, handOverCash } from './cashbook/collectors/collector-cash'
+import { listExpensesAwaitingApproval } from './cashbook/expense-records'
 import { approveExpenseLater, cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { moveBetweenFunds } from './cashbook/fund-moves'
 import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { recordOtherIncome } from './cashbook/other-income'
+import { publishClosing } from './closings/closing-steps'
+import { loadClosingReport } from './closings/report/reports'
+import type { ClosingSnapshot } from './closings/report/snapshot'
 import { computeVivovBalances } from './ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './ledger/funds'
 import { movedSums, recountMovedSums } from './ledger/kept-sums'
@@ -55,6 +60,8 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   let step = 0
   let handedOverAt = ''
   let repeatLast = () => {}
+  const published: ClosingSnapshot[] = []
+  const pair = { counter: 'Pak Budi', witness: 'Bu Sri' }
 
   const acts = {
     issueNextMonth() {
@@ -149,6 +156,35 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const [fromAccountId, toAccountId] = oneOf([accounts, [...accounts].reverse()])
       transferBetweenCashAccounts(treasurer, { fromAccountId, toAccountId, amount: upTo(30_000), note: '' })
     },
+    countBox() {
+      const sheets = { 50000: upTo(3), 500: upTo(20) }
+      const count = { requestKey: `step-${step}`, box: 'JUMAT', sheets, fundId: oneOf(funds), ...pair }
+      saveBoxCount(treasurer, count)
+      repeatLast = () => saveBoxCount(treasurer, { ...count, sheets: { 100: 1 } })
+      real.money += 50_000 * sheets[50000] + 500 * sheets[500]
+    },
+    correctBox() {
+      const counts = listBoxCounts(db)
+      const id = oneOf(counts)?.id
+      const ofBox = counts.filter(count => [count.id, count.correctionOf].includes(id))
+      const amount = upTo(150_000)
+      correctBoxCount(treasurer, id, { amount, reason: 'salah hitung', ...pair })
+      real.money += ofBox.reduce((diff, count) => diff - count.amount, amount)
+    },
+    closeMonth() {
+      const period = addMonthsToKey('2025-01', published.length)
+      for (const { id } of listExpensesAwaitingApproval(db))
+        approveExpenseLater(treasurer, id, { username: 'sari', pin: PIN })
+      const { id, amount } = oneOf(loadClosingReport(treasurer, period).closing.accounts)
+      const counted = Math.max(0, amount + oneOf([0, -5000, 2000]))
+      const count = { actual: { [id]: counted }, reason: 'uang kembalian' }
+      publishClosing(treasurer, period, { count, skipReason: 'Ketua pergi' })
+      real.money += counted - amount
+      const report = loadClosingReport(treasurer, period)
+      expect(report.opening.total).toBe(published.at(-1)?.closing.total ?? 0)
+      expect(report.closing.total).toBe(computeVivovBalances(db, report.to).total)
+      published.push(report)
+    },
     handOver() {
       const lost = oneOf([0, 0, 1000, -500])
       handedOverAt = handOverCash(collector, real.carried - lost).closed_at!
@@ -200,6 +236,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     expect(db.connection.totalChanges(), `${where}, repeated`).toBe(changes)
   }
   expect([...done].sort()).toEqual(names.sort())
+  expect(published.map(({ period }) => loadClosingReport(owner, period))).toEqual(published)
   // The cash book entry by entry comes to the same as the sums: without its entries nothing is left.
   const { accounts: atFirst, funds: ofFunds, total } = computeVivovBalances(db, '2024-12-31')
   expect([total, ...[...atFirst, ...ofFunds].map(({ balance }) => balance)].filter(Boolean)).toEqual([])

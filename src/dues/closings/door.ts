@@ -1,4 +1,5 @@
 import { read, write } from '../../app/door'
+import { xlsxFile } from '../../documents/named-file'
 import { loadReportPeriods, loadYearSummary } from './answers/cash-reports'
 import { loadClosingPage } from './answers/closing-page'
 import {
@@ -26,5 +27,7 @@ export const closings = {
 
   year: read(loadYearSummary),
   yearPdf: read(buildYearlyReportPdf),
-  exportYear: write((context, year: number) => buildCashBookXlsx(context, `${year}-01-01`, `${year}-12-31`)),
+  exportYear: write((context, year: number) =>
+    xlsxFile(`buku-kas-${year}`, buildCashBookXlsx(context, `${year}-01-01`, `${year}-12-31`)),
+  ),
 }

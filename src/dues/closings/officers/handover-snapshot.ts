@@ -1,11 +1,11 @@
-import { type AppDatabase, queryAll } from '../../../core/database'
-import { requireStoreLocationId } from '../../../core/device-location'
+import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
 import type { OfficerRecord } from '../../../group/officers'
 import { todayKeyInZone } from '../../../group/settings'
 import { periodLabel } from '../../../shared/periods'
 import { compareNatural } from '../../../shared/text'
+import { listArisanRounds, listArisans } from '../../arisan/arisans'
 import { listOpenDuesInvoices } from '../../bills/dues-invoices'
 import { listVivovCampaigns } from '../../community/campaigns'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
@@ -56,11 +56,12 @@ function arrearsByMember(context: ServiceContext) {
 }
 
 const runningArisans = (db: AppDatabase, funds: readonly BalanceLine[]) =>
-  queryAll<{ name: string; fundId: string | null; rounds: number; done: number }>(
-    db,
-    `SELECT a.name, a.fund_id AS fundId, count(r.id) AS rounds, count(*) FILTER (WHERE r.status = 'DISERAHKAN') AS done
-     FROM vivov_arisans a LEFT JOIN vivov_arisan_rounds r ON r.arisan_id = a.id AND r.deleted_at IS NULL
-     WHERE a.location_id = ? AND a.status = 'AKTIF' AND a.deleted_at IS NULL
-     GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
-    [requireStoreLocationId(db)],
-  ).map(({ fundId, ...arisan }) => ({ ...arisan, fund: funds.find(({ id }) => id === fundId)?.balance ?? 0 }))
+  listArisans(db, true).map(({ id, name, fund_id }) => {
+    const rounds = listArisanRounds(db, id)
+    return {
+      name,
+      rounds: rounds.length,
+      done: rounds.filter(({ status }) => status === 'DISERAHKAN').length,
+      fund: funds.find(fund => fund.id === fund_id)?.balance ?? 0,
+    }
+  })

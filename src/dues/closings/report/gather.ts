@@ -1,17 +1,18 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
-import { requireStoreLocationId } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
-import { duesTitle, groupKindWords } from '../../../group/group-kind'
+import { localDateOf } from '../../../group/days'
+import { duesTitle, groupKindWords, inTheseBooks } from '../../../group/group-kind'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
-import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
 import {
-  campaignProgress,
-  isCampaignClosedAt,
-  listVivovCampaigns,
-  type VivovCampaign,
-} from '../../community/campaigns'
+  periodDateRange,
+  periodKeyOf,
+  periodKindOfKey,
+  periodLabel,
+  previousPeriodKey,
+} from '../../../shared/periods'
+import { campaignProgress, listVivovCampaigns, type VivovCampaign } from '../../community/campaigns'
 import { listVivovReliefs } from '../../community/reliefs'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsBefore } from '../../ledger/balances'
@@ -88,8 +89,8 @@ function closingMembersSummary(context: ServiceContext, month: string): MembersB
     `SELECT count(*) FILTER (WHERE i.status = 'PAID') AS paid, count(*) FILTER (WHERE i.status = 'PART') AS part,
        count(*) FILTER (WHERE i.status = 'ISSUED') AS unpaid
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.period = ? AND +m.location_id = ?`,
-    [month, requireStoreLocationId(db)],
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.period = ? AND ${inTheseBooks(db, 'i.location_id')}`,
+    [month],
   )!
   const of = paid + part + unpaid
   const word = groupKindWords(db).member.toLowerCase()
@@ -109,6 +110,15 @@ const closingCampaignSummaries = (context: ServiceContext, period: string): Camp
         status === 'AKTIF' || (status === 'SELESAI' && isCampaignClosedAt(context.db, id, period)),
     )
     .map(campaign => campaignLine(context, campaign))
+
+function isCampaignClosedAt(db: AppDatabase, id: string, period: string): boolean {
+  const { at } = queryOne<{ at: string | null }>(
+    db,
+    'SELECT closed_at AS at FROM vivov_campaigns WHERE id = ?',
+    [id],
+  )!
+  return at !== null && periodKeyOf(localDateOf(db, at), periodKindOfKey(period)) === period
+}
 
 export const campaignLine = (context: ServiceContext, campaign: VivovCampaign): CampaignLine => ({
   name: campaign.name,

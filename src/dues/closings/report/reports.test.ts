@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { execute, insertRow, queryAll } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { runVivovSetup } from '../../../setup/first-setup'
+import { aGroup, moveClock } from '../../../testing/group'
+import { issueReadyBills } from '../../bills/issue-bills'
+import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { cancelVivovExpense } from '../../cashbook/expenses'
+import { moveBetweenFunds } from '../../cashbook/fund-moves'
+import { transferBetweenCashAccounts } from '../../cashbook/funds-and-accounts'
+import { loadReportPeriods } from '../answers/cash-reports'
+import { publishClosing } from '../closing-steps'
+import { APRIL, aGroupAfterApril, skipping } from '../testing'
+import { loadClosingReport, yearlyCashReport } from './reports'
+
+test('what reaches a closed month later is told once, in the next report, and no month is skipped', async () => {
+  const g = await aGroupAfterApril()
+  const { treasurer } = g
+  const move = { fromId: g.general, toId: g.other, amount: 7000, reason: 'santunan' }
+  publishClosing(treasurer, APRIL, { count: g.shortCount, ...skipping })
+  moveClock('2024-04-29')
+  g.earn(30_000)
+  moveBetweenFunds(treasurer, move)
+  moveClock('2024-05-10')
+  cancelVivovExpense(treasurer, g.copies, 'salah catat')
+  transferBetweenCashAccounts(treasurer, {
+    fromAccountId: g.cash,
+    toAccountId: g.bank,
+    amount: 9000,
+    note: '',
+  })
+  moveClock('2024-07-01')
+  expect(() => loadClosingReport(treasurer, '2024-06')).toThrow('Tutup buku Mei 2024 dulu')
+  expect(loadReportPeriods(treasurer).periods).toMatchObject([
+    { period: '2024-06', isDue: false },
+    { period: '2024-05', isDue: true },
+    { period: APRIL, stage: 'published' },
+  ])
+
+  publishClosing(treasurer, '2024-05', skipping)
+  expect(loadClosingReport(treasurer, '2024-05')).toMatchObject({
+    opening: { total: 1_645_000 },
+    in: {
+      groups: [
+        { label: 'Susulan April 2024', amount: 30_000, count: 1 },
+        { label: 'Koreksi April 2024', amount: 50_000, count: 1 },
+      ],
+    },
+    moves: [{ from: 'Kas umum', to: 'Dana sosial', late: true }],
+    transfers: [{ from: 'Kas Bendahara', to: 'BRI', late: false }],
+    diff: null,
+    closing: { total: 1_725_000 },
+  })
+  // The book splits money otherwise once its shares have changed; it is the same money.
+  execute(g.db, "UPDATE vivov_cash_links SET deleted_at = at WHERE fee_code LIKE 'IN:%'")
+  expect(loadClosingReport(treasurer, '2024-06')).toMatchObject({ ids: [], closing: { total: 1_725_000 } })
+})
+
+test('the first report opens with all that came before it; a year tells its months', async () => {
+  const g = await aGroupAfterApril()
+  g.spend(2000)
+  moveClock('2024-06-01')
+  g.earn(500)
+  publishClosing(g.treasurer, '2024-05', skipping)
+  const may = loadClosingReport(g.treasurer, '2024-05')
+  expect([may.opening.total, may.in.total, may.closing.total]).toEqual([1_650_000, 0, 1_648_000])
+  expect(loadClosingReport(g.treasurer, '2024-06').in.groups).toEqual([
+    { label: 'Sumbangan', amount: 500, count: 1 },
+  ])
+  const { opening, months } = yearlyCashReport(g.treasurer, 2024)
+  expect(opening.total).toBe(1_500_000)
+  expect(months?.slice(2, 6).map(month => [month.label, month.in, month.out])).toEqual([
+    ['Mar', 0, 0],
+    ['Apr', 200_000, 50_000],
+    ['Mei', 0, 2000],
+    ['Jun', 500, 0],
+  ])
+})
+
+test('a month counts its bills, reliefs and campaigns, and warns of a fund below 0', async () => {
+  const { db, context } = await aGroup()
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
+  runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees,
+    houses: [{ block: 'A', first: 1, last: 3 }],
+    startMonth: '2025-01',
+  })
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  const bills = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices')
+  for (const [index, amount] of [60_000, 20_000].entries())
+    payMemberInvoices(context, { invoiceIds: [bills[index].id], amount, method: 'CASH', key: `pay-${index}` })
+  const stamps = { created_at: 'x', updated_at: 'x' }
+  const [{ id: member_id }] = queryAll<{ id: string }>(db, 'SELECT id FROM vivov_members')
+  for (const until_period of ['2024-12', '2025-01'])
+    insertRow(db, 'vivov_reliefs', {
+      id: until_period,
+      member_id,
+      fee_code: 'keamanan',
+      mode: 'FREE',
+      reason: 'sakit',
+      status: 'DISETUJUI',
+      until_period,
+      ...stamps,
+    })
+  for (const [name, closed_at] of [
+    ['Januari', '2024-12-31T18:00:00.000Z'],
+    ['Februari', '2025-01-31T18:00:00.000Z'],
+  ])
+    insertRow(db, 'vivov_campaigns', {
+      id: name,
+      code: name,
+      name,
+      location_id: requireStoreLocationId(db),
+      status: 'SELESAI',
+      closed_at,
+      ...stamps,
+    })
+  const { funds } = loadClosingReport(context, '2025-01').closing
+  const empty = funds.find(({ amount }) => amount === 0)!
+  insertRow(db, 'vivov_fund_moves', {
+    id: 'm',
+    from_fund_id: empty.id,
+    to_fund_id: funds.find(fund => fund !== empty)!.id,
+    amount_idr: 50_000,
+    reason: 'pinjam',
+    at: '2025-01-10T05:00:00.000Z',
+    ...stamps,
+  })
+
+  const report = loadClosingReport(context, '2025-01')
+  expect(report).toMatchObject({
+    members: { group: 'Vivov warga', paid: 1, part: 1, unpaid: 1, of: 3, word: 'rumah' },
+    reliefs: 1,
+    campaigns: [{ name: 'Januari', collected: 0, target: 0 }],
+    warnings: [`Saldo ${empty.name} minus Rp50.000`],
+  })
+  expect(report.closing.funds.at(-1)).toEqual({ id: 'TITIPAN', name: 'Titipan warga', amount: 10_000 })
+  expect(loadClosingReport(context, '2025-W02')).toMatchObject({ members: null, reliefs: 0 })
+})
