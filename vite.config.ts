@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
+import { regionsFile } from './scripts/regions-file.mjs'
 import { nextBuildNumber, release } from './scripts/release.ts'
 
 // Tests run where the groups live: a day that begins at midnight there is still yesterday in UTC.
@@ -35,7 +36,7 @@ const offline = VitePWA({
   },
   injectManifest: {
     rollupFormat: 'iife',
-    globPatterns: ['**/*.{html,js,css,wasm,svg,png}'],
+    globPatterns: ['**/*.{html,js,css,wasm,svg,png,json}'],
     globIgnores: [
       'stable/**', // the update feed must come from the site
       '**/sqlite3-opfs-async-proxy*', // belongs to a storage that is not used
@@ -46,7 +47,7 @@ const offline = VitePWA({
 export default defineConfig({
   base: './', // any folder of any host
   appType: 'mpa', // as on a static host, a file that isn't there is not found
-  plugins: [react(), release(), offline],
+  plugins: [react(), regionsFile(), release(), offline],
   worker: { format: 'es' },
   build: {
     target: ['chrome109', 'safari16.4', 'firefox114'],

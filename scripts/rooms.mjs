@@ -17,6 +17,7 @@ export const rooms = [
   'catalog',
   'billing',
   'sync',
+  'listing',
   'dues/ledger',
   'dues/members',
   'dues/bills',

@@ -18,6 +18,7 @@ import { documents } from './testing/rights/documents'
 import { home } from './testing/rights/home'
 import { imports } from './testing/rights/imports'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
+import { listing, regions } from './testing/rights/listing'
 import { members } from './testing/rights/members'
 import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
@@ -40,10 +41,12 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   documents,
   home,
   imports,
+  listing,
   members,
   officers,
   ownerAccount,
   printing,
+  regions,
   setup,
   shell,
   sync,

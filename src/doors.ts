@@ -11,6 +11,8 @@ import { closings } from './dues/closings/door'
 import { officers } from './dues/closings/officers/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
+import { listing } from './listing/door'
+import { regions } from './listing/regions/door'
 import { backup } from './maintenance/backup/door'
 import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
@@ -26,6 +28,8 @@ export const doors = {
   documents,
   imports,
   setup,
+  listing,
+  regions,
   access,
   ownerAccount,
   backup,

@@ -2,7 +2,12 @@ import { type AppEnv, requireServiceContext, setSessionUser } from '../app/envir
 import { recordAppError } from '../app/error-log'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
-import { clearDeviceLocationCache, currentStoreLocationId } from '../core/device-location'
+import {
+  clearDeviceLocationCache,
+  currentStoreLocationId,
+  hasSeveralStoreLocations,
+  requireStoreLocationId,
+} from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { type SessionUser, userLocationScope } from '../core/service-context'
 import { nowIso } from '../core/time'
@@ -18,8 +23,13 @@ type ActiveUser = Pick<Row<'users'>, 'id' | 'name' | 'username'>
 /** The group, and who may sign in on this device. */
 export const loadSignInPage = ({ db }: AppEnv) => ({
   groupName: businessName(db),
+  outletName: hasSeveralStoreLocations(db) ? currentOutletName(db) : undefined,
   officers: listActiveUsers(db),
 })
+
+const currentOutletName = (db: AppDatabase): string | undefined =>
+  queryOne<{ name: string }>(db, 'SELECT name FROM locations WHERE id = ?', [requireStoreLocationId(db)])
+    ?.name
 
 const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
   queryAll<ActiveUser>(

@@ -3,6 +3,8 @@ import { loadSessionUser } from '../access/session-user'
 import { invalidPhoneMessage, validatePhoneInput, validateUsername } from '../access/staff-fields'
 import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import { inTransaction } from '../core/database'
+import { requireStoreLocationId } from '../core/device-location'
+import { buildWizardListing, type MapStep, wizardListingMessage } from '../listing/wizard-listing'
 import { AppError } from '../shared/errors'
 import type { GroupKind } from '../shared/group-kinds'
 import { AppIdentity } from '../shared/identity'
@@ -21,6 +23,8 @@ export interface NewGroupForm {
   pin: string
   pinAgain: string
   ownerPhone: string
+  /** Only from a business that is asked about the map. */
+  map?: MapStep | null
 }
 
 /** What is wrong with the form, by field. */
@@ -28,10 +32,12 @@ type NewGroupFaults = Partial<Record<keyof NewGroupForm, string>>
 
 /**
  * Creates the group and signs its owner in. A refusal of the form carries `NewGroupFaults`. All is written, or
- * nothing: half a group could only be answered with "set up already".
+ * nothing: half a group could only be answered with "set up already". Answers what became of the listing, when one
+ * was wished.
  */
-export async function createGroup(env: AppEnv, form: NewGroupForm): Promise<void> {
+export async function createGroup(env: AppEnv, form: NewGroupForm): Promise<string | undefined> {
   checkForm(form)
+  const listing = form.map?.showOnMap ? buildWizardListing(form.map) : undefined
   const { name, address, phone, kind, ownerName, username, pin, ownerPhone } = form
   const business = {
     name,
@@ -55,6 +61,7 @@ export async function createGroup(env: AppEnv, form: NewGroupForm): Promise<void
     return owner
   })
   setSessionUser(env, user)
+  return listing && wizardListingMessage(requireServiceContext(env), requireStoreLocationId(db), listing)
 }
 
 function checkForm(form: NewGroupForm): void {

@@ -54,3 +54,9 @@ export function unlessRefused<R, F>(body: () => R, fallback: F): R | F {
     throw error
   }
 }
+
+/** What a person is told of an error. */
+export function errorMessageText(error: unknown): string {
+  if (error instanceof AppError) return error.message
+  return `Terjadi kesalahan: ${error instanceof Error ? error.message : String(error)}`
+}

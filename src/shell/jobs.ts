@@ -9,6 +9,7 @@ import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { prunePaymentProofFiles } from '../dues/bills/payment-proofs'
 import { countAhead } from '../dues/ledger/kept-sums'
 import { hasBusinessProfile } from '../group/business-profile'
+import { pushDuePublicProfile, runPublicProfilePushJob } from '../listing/push/push'
 import { runAutoBackupIfDue } from '../maintenance/backup/backups'
 import { removeRestoreCopy } from '../maintenance/backup/restore'
 import { checkForUpdateIfDue } from '../maintenance/update/controller'
@@ -50,6 +51,8 @@ export const jobs: readonly Job[] = [
   { when: ['start', 'hour', 'return'], run: runContactsPushJob },
   { when: ['start', 'return'], run: env => void checkForUpdateIfDue(env) }, // no job waits for a slow site
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
+  { when: ['minute'], run: env => pushDuePublicProfile(env.apiAccess) },
+  { when: ['start', 'return', 'hour'], run: env => runPublicProfilePushJob(env.apiAccess) },
 ]
 
 /** Runs the jobs in their rhythms until they are ended; answers what to call when the program comes back into view. */

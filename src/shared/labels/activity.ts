@@ -28,6 +28,7 @@ const actions = {
   ARCHIVE: 'Arsipkan',
   RESTORE: 'Pulihkan',
   MANAGE_OUTLET: 'Kelola outlet',
+  LOCATION_PUBLIC_PROFILE: 'Ubah profil peta',
 
   ACCEPT_TERMS: 'Setujui syarat & privasi',
   SETUP_INITIALIZE: 'Buat',

@@ -1,7 +1,9 @@
 import { claims } from './claims'
 import { devices } from './devices'
+import { directory } from './directory'
 import { files } from './files'
 import { log } from './log'
+import { regions } from './regions'
 import { type Call, type Json, type Phone, Refusal, type Routes, type World } from './routes'
 
 /** Each feature is a file of its own: its `routes`, and what tests may see of it or do to it. */
@@ -10,6 +12,8 @@ const featuresOf = (world: World) => ({
   log: log(world),
   claims: claims(world),
   files: files(world),
+  directory: directory(),
+  regions: regions(),
 })
 
 /** What can happen to one call: its answer is lost or cut in half after the work was done, or it is refused. */
