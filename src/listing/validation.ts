@@ -1,4 +1,4 @@
-import { daysInMonth } from '../shared/dates'
+import { isCalendarDay } from '../shared/dates'
 import { AppError } from '../shared/errors'
 import { findStoreGroup, findStoreType, needsClassFormats } from '../shared/listing/categories'
 import { isInIndonesiaBox, isValidLatLngE6 } from '../shared/listing/map-point'
@@ -226,14 +226,8 @@ function* checkContacts({ whatsapp, social }: PublicProfile): Errors {
 }
 
 function* checkClosedUntil({ tempClosedUntil }: PublicProfile): Errors {
-  if (tempClosedUntil && !isCalendarDate(tempClosedUntil))
+  if (tempClosedUntil && !isCalendarDay(tempClosedUntil))
     yield error('tempClosedUntil', 'INVALID', 'Tanggal tutup sementara tidak valid')
-}
-
-function isCalendarDate(text: string): boolean {
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false
-  const [year, month, day] = text.split('-').map(Number)
-  return isWholeBetween(month, 1, 12) && isWholeBetween(day, 1, daysInMonth(year, month))
 }
 
 function* checkTimezone({ timezone }: PublicProfile): Errors {
