@@ -1,6 +1,14 @@
 import { insertAuditLog, maskText } from '../core/audit-log'
 import { productConfig } from '../core/config'
-import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne, reviseRow } from '../core/database'
+import {
+  type AppDatabase,
+  insertRow,
+  inTransaction,
+  queryAll,
+  queryOne,
+  reviseRow,
+  sqlPlaceholders,
+} from '../core/database'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
@@ -95,16 +103,26 @@ export function findCustomerByPhone(
 ): CustomerRecord | undefined {
   const number = recognisableNumber(phone)
   if (!number) return undefined
-  // The database leaves out who can't have it, which is nearly everybody: an import asks this for each row.
-  const digitsInOrder = `%${[...number.replace(/^0/, '')].join('%')}%`
-  const customer = queryAll<{ id: string; phone: string }>(
-    context.db,
-    'SELECT id, phone FROM customers WHERE phone LIKE ? AND deleted_at IS NULL AND merged_into IS NULL ORDER BY created_at, id',
-    [digitsInOrder],
-  ).find(({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number)
+  const customer = customersWhoMayHave(context.db, number).find(
+    ({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number,
+  )
   if (!customer) return undefined
   const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!
   return customerRecordFromRow(context, row)
+}
+
+/** By the indexes, and oldest first: an import asks this for each row. */
+function customersWhoMayHave(db: AppDatabase, number: string): { id: string; phone: string }[] {
+  const national = number.replace(/^0/, '')
+  const plainForms = [number, national, `62${national}`].flatMap(digits => [digits, `+${digits}`])
+  return queryAll(
+    db,
+    `SELECT id, phone FROM customers WHERE +deleted_at IS NULL AND +merged_into IS NULL AND rowid IN (
+       SELECT rowid FROM customers WHERE phone IN (${sqlPlaceholders(plainForms)})
+       UNION ALL SELECT rowid FROM customers WHERE (phone GLOB '[^+0-9]*' OR phone GLOB '?*[^0-9]*') AND phone LIKE ?
+     ) ORDER BY created_at, id`,
+    [...plainForms, `%${[...national].join('%')}%`],
+  )
 }
 
 function ensureCustomerPhoneFree(

@@ -1,3 +1,5 @@
+import { concatBytes } from '@noble/hashes/utils.js'
+
 /** One member of an archive: its path with "/" between folders, and its bytes. */
 export interface ZipEntry {
   readonly name: string
@@ -12,50 +14,88 @@ const endRecordSize = 22
 const fixedDate = 0x0021
 const version = 20
 
-/** Members are stored uncompressed, which keeps writing cheap. */
-export function buildZipArchive(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> {
-  const members = entries.map(({ name, data }) => ({ name: new TextEncoder().encode(name), data }))
-  const nameSizes = members.reduce((sum, { name }) => sum + name.length, 0)
-  const dataSizes = members.reduce((sum, { data }) => sum + data.length, 0)
-  const directoryStart = members.length * localHeaderSize + nameSizes + dataSizes
-  const directorySize = members.length * directoryHeaderSize + nameSizes
-
-  const archive = new Uint8Array(directoryStart + directorySize + endRecordSize)
-  const view = new DataView(archive.buffer)
-  let local = 0
-  let directory = directoryStart
-  for (const { name, data } of members) {
-    writeLocalHeader(view, local, name.length, data)
-    archive.set(name, local + localHeaderSize)
-    archive.set(data, local + localHeaderSize + name.length)
-
-    view.setUint32(directory, 0x02014b50, true)
-    view.setUint16(directory + 4, version, true)
-    // From here to the name's length the directory repeats the member's own header.
-    archive.copyWithin(directory + 6, local + 4, local + 28)
-    view.setUint32(directory + 42, local, true)
-    archive.set(name, directory + directoryHeaderSize)
-
-    local += localHeaderSize + name.length + data.length
-    directory += directoryHeaderSize + name.length
-  }
-
-  view.setUint32(directory, 0x06054b50, true)
-  view.setUint16(directory + 8, members.length, true)
-  view.setUint16(directory + 10, members.length, true)
-  view.setUint32(directory + 12, directorySize, true)
-  view.setUint32(directory + 16, directoryStart, true)
-  return archive
+interface Member<Content> {
+  readonly name: string
+  readonly size: number
+  readonly checksum: number
+  readonly content: Content
 }
 
-function writeLocalHeader(view: DataView, at: number, nameSize: number, data: Uint8Array): void {
-  view.setUint32(at, 0x04034b50, true)
-  view.setUint16(at + 4, version, true)
-  view.setUint16(at + 12, fixedDate, true)
-  view.setUint32(at + 14, crc32(data), true)
-  view.setUint32(at + 18, data.length, true)
-  view.setUint32(at + 22, data.length, true)
-  view.setUint16(at + 26, nameSize, true)
+/** Members are stored uncompressed, which keeps writing cheap. */
+export function buildZipArchive(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> {
+  const members = entries.map(({ name, data }) => ({
+    name,
+    size: data.length,
+    checksum: crc32(data),
+    content: data,
+  }))
+  return concatBytes(...archiveParts(members))
+}
+
+/** A member of an archive too large for the memory: the browser keeps its bytes, on the disk if it must. */
+export type LargeZipEntry = Member<Blob>
+
+export function largeZipEntry(name: string, portions: Iterable<Uint8Array<ArrayBuffer>>): LargeZipEntry {
+  const blobs: Blob[] = []
+  let checksum = 0
+  for (const portion of portions) {
+    checksum = crc32(portion, checksum)
+    blobs.push(new Blob([portion]))
+  }
+  const content = new Blob(blobs)
+  return { name, size: content.size, checksum, content }
+}
+
+export const buildLargeZipArchive = (entries: readonly LargeZipEntry[]): Blob =>
+  new Blob(archiveParts(entries), { type: 'application/zip' })
+
+/** Each member behind its header, then the directory of them all. */
+function archiveParts<Content>(members: readonly Member<Content>[]): (Uint8Array<ArrayBuffer> | Content)[] {
+  const directory: Uint8Array[] = []
+  let offset = 0
+  const parts = members.flatMap(member => {
+    const header = localHeader(member)
+    directory.push(directoryHeader(header, offset))
+    offset += header.length + member.size
+    return [header, member.content]
+  })
+  const listed = concatBytes(...directory)
+  return [...parts, listed, endRecord(members.length, listed.length, offset)]
+}
+
+function localHeader({ name, size, checksum }: Member<unknown>): Uint8Array<ArrayBuffer> {
+  const nameBytes = new TextEncoder().encode(name)
+  const header = concatBytes(new Uint8Array(localHeaderSize), nameBytes)
+  const view = new DataView(header.buffer)
+  view.setUint32(0, 0x04034b50, true)
+  view.setUint16(4, version, true)
+  view.setUint16(12, fixedDate, true)
+  view.setUint32(14, checksum, true)
+  view.setUint32(18, size, true)
+  view.setUint32(22, size, true)
+  view.setUint16(26, nameBytes.length, true)
+  return header
+}
+
+function directoryHeader(local: Uint8Array, offset: number): Uint8Array {
+  const header = concatBytes(new Uint8Array(directoryHeaderSize), local.subarray(localHeaderSize))
+  const view = new DataView(header.buffer)
+  view.setUint32(0, 0x02014b50, true)
+  view.setUint16(4, version, true)
+  // From here to the name's length the directory repeats the member's own header.
+  header.set(local.subarray(4, 28), 6)
+  view.setUint32(42, offset, true)
+  return header
+}
+
+function endRecord(members: number, directorySize: number, directoryStart: number): Uint8Array<ArrayBuffer> {
+  const view = new DataView(new ArrayBuffer(endRecordSize))
+  view.setUint32(0, 0x06054b50, true)
+  view.setUint16(8, members, true)
+  view.setUint16(10, members, true)
+  view.setUint32(12, directorySize, true)
+  view.setUint32(16, directoryStart, true)
+  return new Uint8Array(view.buffer)
 }
 
 const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
@@ -64,8 +104,9 @@ const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
   return value
 })
 
-function crc32(data: Uint8Array): number {
-  let register = 0xffffffff
+/** Goes on from the checksum of the bytes before. */
+function crc32(data: Uint8Array, before = 0): number {
+  let register = ~before
   for (let at = 0; at < data.length; at++) {
     register = (register >>> 8) ^ crc32Table[(register ^ data[at]) & 0xff]
   }

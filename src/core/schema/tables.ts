@@ -98,6 +98,8 @@ export const tables = {
       customers_member_no_idx: '(member_no)',
       customers_name_idx: '(name)',
       customers_phone_idx: '(phone)',
+      // The few numbers that are written with more than digits behind a plus: a search reads through these alone.
+      customers_loose_phone_idx: "(phone) WHERE phone GLOB '[^+0-9]*' OR phone GLOB '?*[^0-9]*'",
       customers_merged_into_idx: '(merged_into)',
     },
   }),

@@ -6,6 +6,7 @@ import { execute, queryOne } from '../../core/database'
 import { bytesOf, readTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { readZipEntries } from '../zip-reader'
+import { buildZipArchive } from '../zip-writer'
 import { exportAllData } from './export-all'
 import { exportPackageFileName } from './readme'
 
@@ -66,7 +67,10 @@ test('a table is copied whole, however long it is and whatever it holds', async 
     `WITH RECURSIVE i(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM i WHERE n < 4500)
      INSERT INTO "odd ""one""" SELECT n, x'ff00', 'rahasia' FROM i`,
   )
-  const members = readZipEntries(await bytesOf(exportAllData(context)))
+  const bytes = await bytesOf(exportAllData(context))
+  const members = readZipEntries(bytes)
+  // Written in portions, it is what it would have been in one piece, checksums too.
+  expect(Buffer.compare(bytes, buildZipArchive([...members].map(([name, data]) => ({ name, data }))))).toBe(0)
   expect(members.has('lengkap/keys.csv')).toBe(false)
   const rows = Array.from({ length: 4500 }, (_, index) => `${index + 1},/wA=\r\n`)
   expect(text(members.get('lengkap/odd "one".csv'))).toBe(`\uFEFFn,2\r\n${rows.join('')}`)

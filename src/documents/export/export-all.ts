@@ -1,13 +1,12 @@
-import { concatBytes } from '@noble/hashes/utils.js'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { appClock } from '../../core/time'
 import type { SqlValue } from '../../platform/sqlite'
 import { buildExportCsv, type CsvCell } from '../csv-writer'
-import { type NamedFile, namedFile } from '../named-file'
+import type { NamedFile } from '../named-file'
 import { buildSingleSheetXlsx, type XlsxCell } from '../xlsx-writer'
-import { buildZipArchive, type ZipEntry } from '../zip-writer'
+import { buildLargeZipArchive, type LargeZipEntry, largeZipEntry } from '../zip-writer'
 import { type ExportColumn, type ExportSheetDef, mainSheets } from './main-sheets'
 import { exportPackageFileName, exportReadmeText } from './readme'
 
@@ -38,10 +37,10 @@ export function exportAllData(context: ServiceContext): NamedFile {
   const { db, user } = context
   const businessName = queryOne<{ name: string }>(db, 'SELECT name FROM business_profile')?.name
   const at = appClock()
-  const { bytes, tables, rows } = buildExportAllFiles(context, at, businessName)
-  const file = namedFile(exportPackageFileName(businessName, at), bytes, 'application/zip')
-  insertAuditLog(db, user.id, 'EXPORT_ALL_DATA', 'system', { after: { file: file.name, tables, rows } })
-  return file
+  const { content, tables, rows } = buildExportAllFiles(context, at, businessName)
+  const name = exportPackageFileName(businessName, at)
+  insertAuditLog(db, user.id, 'EXPORT_ALL_DATA', 'system', { after: { file: name, tables, rows } })
+  return { name, content }
 }
 
 function buildExportAllFiles({ db, progress }: ServiceContext, at: Date, businessName: string | undefined) {
@@ -56,13 +55,9 @@ function buildExportAllFiles({ db, progress }: ServiceContext, at: Date, busines
     return exportTable(db, table) ?? []
   })
   const readme = exportReadmeText(at, businessName, sheets, tables.length)
-  const entries: ZipEntry[] = [
-    { name: 'BACA-SAYA.txt', data: utf8(readme) },
-    ...sheets.map(({ fileName, data }) => ({ name: fileName, data })),
-    ...copies,
-  ]
+  const entries = [largeZipEntry('BACA-SAYA.txt', [utf8(readme)]), ...sheets, ...copies]
   const rows = copies.reduce((sum, copy) => sum + copy.rows, 0)
-  return { bytes: buildZipArchive(entries), tables: tables.length, rows }
+  return { content: buildLargeZipArchive(entries), tables: tables.length, rows }
 }
 
 const listTables = (db: AppDatabase): string[] =>
@@ -79,7 +74,7 @@ function exportSheet(db: AppDatabase, { fileName, sheetName, columns, from }: Ex
     Object.values(row).map((value, index) => sheetCell(value, columns[index])),
   )
   const data = buildSingleSheetXlsx(sheetName, [columns.map(([title]) => title), ...rows])
-  return { fileName, sheetName, rows: rows.length, data }
+  return { ...largeZipEntry(fileName, [data]), sheetName, rows: rows.length }
 }
 
 function sheetCell(value: SqlValue, [, , kind]: ExportColumn): XlsxCell {
@@ -96,22 +91,25 @@ function exportCellValue(value: SqlValue): CsvCell {
 const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`
 
 /** In portions: as objects, the rows of a large table take ten times the memory of their text. */
-function exportTable(db: AppDatabase, table: string): (ZipEntry & { rows: number }) | undefined {
+function exportTable(db: AppDatabase, table: string): (LargeZipEntry & { rows: number }) | undefined {
   const columns = queryAll<{ name: string }>(db, 'SELECT name FROM pragma_table_info(?)', [table])
     .map(({ name }) => name)
     .filter(isExportableColumn)
   if (columns.length === 0) return undefined
   const sql = `SELECT rowid AS place, ${columns.map((name, index) => `${quoted(name)} AS c${index}`).join(', ')}
     FROM ${quoted(table)} WHERE rowid > ? ORDER BY rowid LIMIT ${ROWS_AT_ONCE}`
-  const parts = [utf8(`\uFEFF${buildExportCsv([columns])}`)]
   let rows = 0
-  let portion = queryAll(db, sql, [Number.MIN_SAFE_INTEGER])
-  while (portion.length > 0) {
-    parts.push(utf8(buildExportCsv(portion.map(row => Object.values(row).slice(1).map(exportCellValue)))))
-    rows += portion.length
-    portion = queryAll(db, sql, [portion.at(-1)!.place])
+  function* portions() {
+    yield utf8(`\uFEFF${buildExportCsv([columns])}`)
+    let portion = queryAll(db, sql, [Number.MIN_SAFE_INTEGER])
+    while (portion.length > 0) {
+      yield utf8(buildExportCsv(portion.map(row => Object.values(row).slice(1).map(exportCellValue))))
+      rows += portion.length
+      portion = queryAll(db, sql, [portion.at(-1)!.place])
+    }
   }
-  return { name: `lengkap/${table}.csv`, data: concatBytes(...parts), rows }
+  const entry = largeZipEntry(`lengkap/${table}.csv`, portions())
+  return { ...entry, rows }
 }
 
-const utf8 = (text: string): Uint8Array => new TextEncoder().encode(text)
+const utf8 = (text: string) => new TextEncoder().encode(text)

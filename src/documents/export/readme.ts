@@ -2,7 +2,7 @@ import { formatYmdKey, padTwo } from '../../shared/dates'
 import { AppIdentity } from '../../shared/identity'
 
 export interface WrittenSheet {
-  fileName: string
+  name: string
   sheetName: string
   rows: number
 }
@@ -39,7 +39,7 @@ export function exportReadmeText(
     'Waktu memakai format ISO (2026-10-21T09:30:00.000Z = jam UTC; tambahkan 7 jam untuk WIB).',
     '',
     'FILE UTAMA (Excel, mudah dibaca)',
-    ...sheets.map(({ fileName, sheetName, rows }) => `- ${fileName.padEnd(24)} ${sheetName} (${rows} baris)`),
+    ...sheets.map(({ name, sheetName, rows }) => `- ${name.padEnd(24)} ${sheetName} (${rows} baris)`),
     '',
     `FOLDER lengkap/ (${tables} tabel)`,
     'Salinan setiap tabel database apa adanya, dengan nama kolom asli. Pakai folder ini bila Anda pindah aplikasi',

@@ -4,9 +4,7 @@ import { inTransaction } from '../../core/database'
 import { customerImporter } from '../../customers/import/customer-importer'
 import { importMembers } from '../../dues/members/import/member-import'
 import { aTable } from '../../testing/files'
-import { megabytesOf } from '../../testing/memory'
 import { aNeighbourhood } from '../../testing/neighbourhood'
-import { exportAllData } from '../export/export-all'
 import type { ImportTable } from '../tabular-file'
 import type { Importer } from './importer'
 import { applyImport, planImport } from './run'
@@ -14,7 +12,7 @@ import { applyImport, planImport } from './run'
 // Into the books of 1,000 houses. Ten times the rows may take twelve times as long.
 
 const context = await aNeighbourhood()
-const options = { warmupIterations: 1, iterations: 3, time: 0, warmupTime: 0 }
+const options = { warmupIterations: 0, iterations: 3, time: 0, warmupTime: 0 }
 
 const planAndApply = (importer: Importer) => (table: ImportTable) => {
   planImport(context, importer, table)
@@ -52,12 +50,6 @@ for (const [name, { titles, line, run }] of Object.entries(imports)) {
     }
   })
 }
-
-describe('the export of everything', () => {
-  const megabytes = megabytesOf(() => exportAllData(context)).toFixed(0)
-  const size = (exportAllData(context).content.size / 1024 / 1024).toFixed(0)
-  bench(`${size} MB of archive, ${megabytes} MB of memory`, () => void exportAllData(context), options)
-})
 
 /** Each round finds the books as the first did. */
 function undone(work: () => void): void {
