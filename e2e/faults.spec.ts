@@ -71,3 +71,20 @@ test('when not even the first page can be shown, the program says how to go on',
   await expect(page.getByText('Aplikasi berhenti')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Buka lagi' })).toBeVisible()
 })
+
+test('what nobody caught in the worker is not noted again by the page', async ({ page }) => {
+  await openSpoilt(page, { question: 'none', reply: { answer: null } })
+  await expect(page.getByTestId('welcome-create')).toBeVisible()
+  await page.workers()[0].evaluate(
+    () =>
+      new Promise<void>(thrown =>
+        setTimeout(() => {
+          thrown()
+          throw new Error('rusak')
+        }),
+      ),
+  )
+  await page.getByTestId('welcome-create').click()
+  await expect(page.getByTestId('setup-name')).toBeVisible()
+  expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual([])
+})

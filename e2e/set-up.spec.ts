@@ -1,5 +1,15 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, fillGroupForm, goOffline, lock, openSettings, owner, signIn } from './steps'
+import {
+  addStaff,
+  createGroup,
+  fillGroupForm,
+  goOffline,
+  lock,
+  openSettings,
+  owner,
+  setUpHouses,
+  signIn,
+} from './steps'
 
 test('a treasurer sets up the group and comes back to it, without a network', async ({
   page: first,
@@ -76,4 +86,26 @@ test('locking hands the phone to the next officer', async ({ page }) => {
   await createGroup(page)
   await lock(page)
   await signIn(page, owner.username, owner.pin)
+})
+
+test('a group that grows is asked from when a new fee counts, and gives its collector blocks', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1, B: 1, C: 1 })
+  await openSettings(page, 'setup')
+  await expect(page.getByTestId('setup-month')).toBeInViewport()
+  await page.getByTestId('group-setup').getByRole('checkbox').first().check()
+  await page.getByTestId('setup-save').click()
+  await page.getByTestId('apply-ok').click()
+
+  await page.getByTestId('settings-staff').click()
+  await addStaff(page, 'Joko', 'PETUGAS', '4321')
+  await page.goBack()
+  await page.getByTestId('settings-collectors').click()
+  const chips = page.getByTestId(/^collector-.*-[ABC]$/)
+  await expect(chips).toHaveCount(3)
+  // Faster than any answer comes back.
+  await chips.evaluateAll(all => all.map(chip => (chip as HTMLElement).click()))
+  await expect(page.getByTestId(/^collector-note-/)).toHaveText('Blok A, B, C')
 })
