@@ -14,6 +14,7 @@ import { runVivovSetup } from '../setup/first-setup'
 import { newInvalidError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { aGroup, moveClock, PIN } from '../testing/group'
+import { randomNumbers } from '../testing/random'
 import { applyCreditToInvoices } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from './cashbook/boxes/box-counts'
@@ -273,14 +274,5 @@ function expectKeptSumsToFollow(db: AppDatabase, random: () => number): void {
     else if (chance < 0.06) execute(db, `DELETE FROM ${table} WHERE ${last}`)
     else write()
     expectSame()
-  }
-}
-
-/** The same numbers from 0 to 1 for the same seed. */
-function randomNumbers(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647
   }
 }

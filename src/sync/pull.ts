@@ -1,6 +1,5 @@
 import type { SyncService } from '../app/sync-service'
-import { inTransaction } from '../core/database'
-import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { loadSyncSettings, saveSyncSettings, withoutOutbox } from '../core/sync-settings'
 import { applyChanges, type Pulled } from './pages/apply'
 import { EXCHANGE_TIMEOUT_MS, type Page, pageOf } from './protocol'
 import { callAsDevice } from './server-calls'
@@ -10,7 +9,7 @@ export async function pullToEnd(service: SyncService, pulled: Pulled, stop?: Abo
   const { db } = service
   for await (const page of pagesFrom(service, loadSyncSettings(db).cursor)) {
     stop?.throwIfAborted()
-    inTransaction(db, () => {
+    withoutOutbox(db, () => {
       applyChanges(service, page.changes, pulled)
       saveSyncSettings(db, { cursor: page.cursor })
     })
@@ -21,7 +20,8 @@ export async function pullToEnd(service: SyncService, pulled: Pulled, stop?: Abo
 
 /** Fetches tables from the start of the log, and leaves the phone's place in it alone. */
 export async function repull(service: SyncService, tables: string[], pulled: Pulled): Promise<void> {
-  for await (const page of pagesFrom(service, 0, tables)) applyChanges(service, page.changes, pulled)
+  for await (const page of pagesFrom(service, 0, tables))
+    withoutOutbox(service.db, () => applyChanges(service, page.changes, pulled))
 }
 
 async function* pagesFrom(

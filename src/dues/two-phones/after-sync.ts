@@ -5,6 +5,7 @@ import { findDefaultLocationId, requireStoreLocationId } from '../../core/device
 import type { TableName } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
+import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
 
 /** Puts right what two phones that were offline can have done to the books; each step can be taken again. */
@@ -15,6 +16,8 @@ export async function refreshVivovAfterSync(
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
+  if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links', 'expenses'))
+    reconcileArisanRounds(context.db)
   if (changed('bill_schedules', 'bill_schedule_terms', 'vivov_members'))
     await draftDueBillsInBackground(context)
 }

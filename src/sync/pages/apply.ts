@@ -1,7 +1,6 @@
 import type { SyncService } from '../../app/sync-service'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { type ContractTable, contractRow } from '../../core/schema/contract'
-import { withoutOutbox } from '../../core/sync-settings'
 import { SqliteError, type SqlRow } from '../../platform/sqlite'
 import type { PulledChange, TravellingRow } from '../protocol'
 import { findRival, giveWay, stepAside } from './clashes'
@@ -34,21 +33,19 @@ interface Write {
   endsWaiting?: boolean
 }
 
-/** Writes a page into the books, as one piece. */
+/** Writes a page into the books; the caller's `withoutOutbox` makes it one piece. */
 export function applyChanges(service: SyncService, changes: readonly PulledChange[], pulled: Pulled): void {
   const { db } = service
   const incoming = changes.flatMap(change => accept(change) ?? [])
-  withoutOutbox(db, () => {
-    const anyWaits = queryOne(db, 'SELECT 1 FROM sync_outbox LIMIT 1') !== undefined
-    const writes = anyWaits ? mergedWrites(service, incoming, pulled) : incoming.map(takeAsPulled)
-    const anyExtras = hasAnyExtras(db)
-    const refused = writes.filter(write => !tryWrite(db, write, anyExtras))
-    const held = settleClashes(service, refused)
-    if (anyExtras) retryHeldRows(service)
-    for (const { table, id, row, unknown } of held)
-      saveExtras(db, table.name, id, { columns: unknown, held: row })
-    pulled.skipped += changes.length - incoming.length + held.length
-  })
+  const anyWaits = queryOne(db, 'SELECT 1 FROM sync_outbox LIMIT 1') !== undefined
+  const writes = anyWaits ? mergedWrites(service, incoming, pulled) : incoming.map(takeAsPulled)
+  const anyExtras = hasAnyExtras(db)
+  const refused = writes.filter(write => !tryWrite(db, write, anyExtras))
+  const held = settleClashes(service, refused)
+  if (anyExtras) retryHeldRows(service)
+  for (const { table, id, row, unknown } of held)
+    saveExtras(db, table.name, id, { columns: unknown, held: row })
+  pulled.skipped += changes.length - incoming.length + held.length
   pulled.changes += changes.length
   for (const { table } of incoming) service.changedTables.add(table.name)
 }
