@@ -48,7 +48,11 @@ export function buildTextPdf(document: TextPdf): Uint8Array<ArrayBuffer> {
   const { lines, chart, signers = [], footer, compact } = document
   const layout: PdfLayout = { format: compact ? a5 : a4, header: document, pages: [], y: 0 }
   startPdfPage(layout)
-  for (const line of lines.flatMap(line => wrapLine(layout, line))) drawLine(layout, line)
+  for (const parts of lines.map(line => wrapLine(layout, line))) {
+    // An item stays on one page with its amount; a long text may go on overleaf.
+    if (parts[0].rightText) ensureRoom(layout, parts.length * lineHeight(layout.format))
+    for (const part of parts) drawLine(layout, part)
+  }
   if (chart && chart.bars.length > 0) drawChart(layout, chart)
   if (signers.length > 0) drawSignatureBoxes(layout, signers)
   return buildPdfFile(footer ? withFooter(layout.pages, footer) : layout.pages, layout.format)

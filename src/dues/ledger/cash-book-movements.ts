@@ -17,17 +17,23 @@ export interface AccountMovement {
   note: string | null
   refType: string | null
   refId: string | null
+  /** Of a sale: its shares, as a JSON list of `SaleShare`. */
+  saleShares: string
 }
 
-/** Of a query over `account_transactions t`. */
-export const movementColumns =
-  't.id, t.account_id AS accountId, t.at, t.direction, t.amount, t.note, t.ref_type AS refType, t.ref_id AS refId'
+type SaleShare = [amount: number, fundId: string, feeCode: string | null]
+
+/**
+ * Of a query over `account_transactions t`. Nearly every movement is a sale: its shares come along as one text, which
+ * is read three times as fast as rows of their own.
+ */
+export const movementColumns = `t.id, t.account_id AS accountId, t.at, t.direction, t.amount, t.note,
+  t.ref_type AS refType, t.ref_id AS refId,
+  (SELECT json_group_array(json_array(s.amount_idr, s.fund_id, s.fee_code) ORDER BY s.at, s.id)
+   FROM vivov_cash_links s WHERE s.sale_id = t.ref_id AND s.deleted_at IS NULL) AS saleShares`
 
 /** What holds for the whole book. */
-export type BookFacts = ReturnType<typeof readBookFacts> & {
-  /** By the sale's id, where they were read for many at once. */
-  sharesOfSales?: ReadonlyMap<string | null, FundPortion[]>
-}
+export type BookFacts = ReturnType<typeof readBookFacts>
 
 export const readBookFacts = (db: AppDatabase) => ({
   db,
@@ -105,24 +111,6 @@ export const readPortions = (
     [id],
   ).filter(({ fundId }) => funds.has(fundId))
 
-/** Nearly every movement is a sale: one query reads the shares of them all. */
-export function withSharesOfSales(book: BookFacts, movements: readonly AccountMovement[]): BookFacts {
-  const sharesOfSales = new Map<string | null, FundPortion[]>()
-  for (const { refType, refId } of movements) if (refType === 'sale') sharesOfSales.set(refId, [])
-  const sales = [...sharesOfSales.keys()]
-  // The sale's place in the list stands for its id: a number crosses from SQLite faster than a text.
-  const shares = queryAll<FundPortion & { place: number }>(
-    book.db,
-    `SELECT sale.key AS place, amount_idr AS amount, fund_id AS fundId, fee_code AS feeCode
-     FROM json_each(?) sale CROSS JOIN vivov_cash_links l ON l.sale_id = sale.value
-     WHERE deleted_at IS NULL ORDER BY at, l.id`,
-    [JSON.stringify(sales)],
-  )
-  for (const share of shares)
-    if (book.funds.has(share.fundId)) sharesOfSales.get(sales[share.place])!.push(share)
-  return { ...book, sharesOfSales }
-}
-
 /** One share per fund, of what the portions gave (1) or took (-1). */
 function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundShare[] {
   const sums = new Map<string, number>()
@@ -133,10 +121,10 @@ function sumLinksByFund(portions: readonly FundPortion[], sign: 1 | -1): FundSha
 /** One entry for each purpose of the money, and one for what the payer left with the group. */
 function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
   const byTitle = new Map<string, FundPortion[]>()
-  const { refId } = movement
-  for (const portion of book.sharesOfSales?.get(refId) ?? readPortions(book, 'sale_id', refId)) {
-    if (portion.amount < 1) continue
-    const title = book.titleOf(portion.feeCode)
+  for (const [amount, fundId, feeCode] of JSON.parse(movement.saleShares) as SaleShare[]) {
+    if (amount < 1 || !book.funds.has(fundId)) continue
+    const portion = { amount, fundId, feeCode }
+    const title = book.titleOf(feeCode)
     const sameTitle = byTitle.get(title)
     if (sameTitle) sameTitle.push(portion)
     else byTitle.set(title, [portion])
@@ -156,7 +144,7 @@ function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
         title,
         amount,
         shares: amount === asked ? shares : [{ amount, fundId: book.fallback }],
-        sourceRef: `sale:${refId}`,
+        sourceRef: `sale:${movement.refId}`,
       }),
     )
   }

@@ -14,7 +14,6 @@ import {
   movementColumns,
   readBookFacts,
   readPortions,
-  withSharesOfSales,
 } from './cash-book-movements'
 import { listBookCashAccounts, TITIPAN } from './funds'
 
@@ -33,11 +32,10 @@ export function listCashBookEntries(
   except: readonly string[] = [],
 ): CashBookEntry[] {
   const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
-  const movements = readMovements(db, span, except)
-  const book = withSharesOfSales(readBookFacts(db), movements)
+  const book = readBookFacts(db)
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
-  for (const movement of movements) {
+  for (const movement of readMovements(db, span, except)) {
     const { transferId } = movement
     if (!transferId) entries.push(...entriesOfMovement(book, movement))
     else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])

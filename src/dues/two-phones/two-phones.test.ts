@@ -31,6 +31,7 @@ import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from '../cashbook/expenses'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { recordOtherIncome } from '../cashbook/other-income'
+import { publishClosing } from '../closings/closing-steps'
 import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
 import { createMemberFromForm } from '../members/save-member'
@@ -108,6 +109,14 @@ test.each<[string, Act]>([
   ['cancel the same overpayment', (phone, { payment }) => cancelBillPayment(phone, payment, 'salah catat')],
   ['cancel the same expense', (phone, { expense }) => cancelVivovExpense(phone, expense, 'salah catat')],
   ['void the same income', (phone, { income }) => voidSale(phone, { saleId: income, reason: 'salah catat' })],
+  [
+    'publish the same month, whose cash is short',
+    phone => {
+      moveClock('2025-02-03')
+      const [{ id: account }] = listBookCashAccounts(phone.db)
+      publishClosing(phone, '2025-01', { count: { actual: { [account]: 125_000 }, reason: 'hilang' } })
+    },
+  ],
   ['count the same cash', phone => handOverCash(phone, 5000)],
   [
     'enter the same opening balances',

@@ -8,7 +8,7 @@ import type { CashBookEntry, MoneyEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, TITIPAN } from '../../ledger/funds'
 
 const titles = ['tanggal', 'keterangan', 'masuk', 'keluar', 'pos_dana']
-const widths = [12, 60, 14, 14, 28]
+const widths = [12, 44, 12, 12, 22]
 
 /** The cash book of these days, fund by fund, in the columns in which an old cash book is imported. */
 export function buildCashBookXlsx(
