@@ -18,6 +18,7 @@ export const rooms = [
   'billing',
   'sync',
   'listing',
+  'support',
   'dues/ledger',
   'dues/members',
   'dues/bills',

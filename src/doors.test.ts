@@ -25,6 +25,7 @@ import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
+import { support } from './testing/rights/support'
 import { sync } from './testing/rights/sync'
 import { update } from './testing/rights/update'
 
@@ -49,6 +50,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   regions,
   setup,
   shell,
+  support,
   sync,
   update,
 }

@@ -18,6 +18,7 @@ import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
+import { support } from './support/door'
 import { sync } from './sync/door'
 
 /** Every feature's door: what screens may ask, in one list. */
@@ -43,6 +44,7 @@ export const doors = {
   closings,
   officers,
   printing,
+  support,
 }
 
 export type Doors = typeof doors

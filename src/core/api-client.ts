@@ -197,7 +197,8 @@ async function acceptedBody(response: Response): Promise<ArrayBuffer> {
   throw new AppError(code, message)
 }
 
-function refusal(status: number, reply: unknown) {
+/** What a server that says no has said, or the general words for it. */
+export function refusal(status: number, reply: unknown) {
   const body = asObject(reply)
   const textOr = (value: unknown, fallback: string) =>
     typeof value === 'string' && value !== '' ? value : fallback

@@ -18,7 +18,9 @@ export const buildSettings = {
   inviteAddress: given.VITE_WEBSITE_ADDRESS || '',
   /** How texts call the public directory of listed businesses. */
   directorySiteName: given.VITE_DIRECTORY_SITE_NAME || 'lumeka.example',
-  /** Digits with the country code, without "+". */
-  supportWhatsApp: given.VITE_SUPPORT_WHATSAPP || '6280000000000',
+  /** Digits with the country code, without "+". Without them no chat with the team is offered. */
+  supportWhatsApp: given.VITE_SUPPORT_WHATSAPP ?? '',
+  /** The server's public key for Web Push, in base64url. Without it push is off. */
+  pushPublicKey: given.VITE_PUSH_PUBLIC_KEY ?? '',
   slogan: given.VITE_SLOGAN || 'Iuran dan kas kelompok, rapi dan terbuka',
 } as const

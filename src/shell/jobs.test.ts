@@ -13,13 +13,13 @@ async function runJobs(env: AppEnv, list: readonly Job[], ms: number) {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })
   try {
-    const comeBack = startJobs(
+    const setInView = startJobs(
       env,
       list,
       openReception(env, {}, () => {}),
     )
     await vi.advanceTimersByTimeAsync(ms)
-    return { comeBack, faults: copyErrorEntries(env.errorLog) }
+    return { setInView, faults: copyErrorEntries(env.errorLog) }
   } finally {
     vi.useRealTimers()
   }
@@ -37,10 +37,10 @@ test('jobs run in their rhythm, and one that fails is noted once and stops no ot
     counting('hour'),
     counting('return'),
   ]
-  const { comeBack, faults } = await runJobs(env, list, 3_600_000)
+  const { setInView, faults } = await runJobs(env, list, 3_600_000)
   expect(ran).toEqual(['start', 'hour'])
   expect(faults).toMatchObject([{ source: 'job', message: 'Error: telepon <angka> rusak', count: 1 }])
-  comeBack()
+  setInView(true)
   await vi.waitFor(() => expect(ran.at(-1)).toBe('return'))
 })
 

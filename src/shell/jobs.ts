@@ -14,6 +14,10 @@ import { runAutoBackupIfDue } from '../maintenance/backup/backups'
 import { removeRestoreCopy } from '../maintenance/backup/restore'
 import { checkForUpdateIfDue } from '../maintenance/update/controller'
 import { faultSource } from '../shared/error-summary'
+import { runDailyReportEmailJob } from '../support/daily-report/email'
+import { isDeviceReportDue, sendDeviceReport } from '../support/device-report'
+import { runWhatsAppRelayJob } from '../support/relay'
+import { refreshSupportTicketReplies } from '../support/tickets/replies'
 import { runContactsPushJob } from '../sync/small-jobs'
 import { deleteOldPhotos } from './old-photos'
 
@@ -25,6 +29,8 @@ export interface Job {
   readonly when: readonly Rhythm[]
   /** It holds the worker for long: it waits until nobody signs in or saves, and no other job waits for it. */
   readonly needsQuiet?: true
+  /** It needs the network, and rests while the program is in the background. */
+  readonly onlyInView?: true
   run(env: AppEnv): unknown
 }
 
@@ -50,23 +56,29 @@ export const jobs: readonly Job[] = [
   { when: ['start', 'hour', 'return'], needsQuiet: true, run: runAutoBackupIfDue },
   { when: ['start', 'hour', 'return'], run: runContactsPushJob },
   { when: ['start', 'return'], run: env => void checkForUpdateIfDue(env) }, // no job waits for a slow site
+  { when: ['start', 'hour', 'return'], run: runDailyReportEmailJob },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
   { when: ['minute'], run: env => pushDuePublicProfile(env.apiAccess) },
   { when: ['start', 'return', 'hour'], run: env => runPublicProfilePushJob(env.apiAccess) },
+  { when: ['start', 'return'], onlyInView: true, run: env => refreshSupportTicketReplies(env, true) },
+  { when: ['minute'], onlyInView: true, run: env => refreshSupportTicketReplies(env, false) },
+  { when: ['minute'], onlyInView: true, run: env => isDeviceReportDue(env.db) && sendDeviceReport(env) },
+  { when: ['quarter-minute'], onlyInView: true, run: runWhatsAppRelayJob },
 ]
 
-/** Runs the jobs in their rhythms until they are ended; answers what to call when the program comes back into view. */
+/** Runs the jobs in their rhythms until they are ended; answers what to call when the program leaves the view or is back. */
 export function startJobs(
   env: AppEnv,
   list: readonly Job[],
   { recordFault, noticeChanges, hasActedWithin }: Reception,
   ended?: AbortSignal,
-): () => void {
+): (isInView: boolean) => void {
+  let inView = true
   const waitingSince = new Map<Job, number>()
 
   async function run(rhythm: Rhythm): Promise<void> {
     for (const job of list) {
-      if (!job.when.includes(rhythm)) continue
+      if (!job.when.includes(rhythm) || (job.onlyInView && !inView)) continue
       if (job.needsQuiet) waitingSince.set(job, performance.now())
       else await runJob(job)
     }
@@ -99,5 +111,8 @@ export function startJobs(
     setTimeout(() => run('start'), START_PAUSE_MS),
   ]
   ended?.addEventListener('abort', () => timers.forEach(clearInterval))
-  return () => run('return')
+  return isInView => {
+    inView = isInView
+    if (inView) run('return')
+  }
 }

@@ -15,21 +15,6 @@ export async function loadDeviceIdentity(values: DeviceValues): Promise<DeviceId
   }
 }
 
-/** What reports tell of the device. */
-export interface PlatformInfo {
-  platform: string
-  packageId: string
-  abi?: string
-  osText?: string
-  model?: string
-}
-
-export async function readPlatformInfo(): Promise<PlatformInfo> {
-  const { abi, release, model } = await readDeviceInfo()
-  const osText = release && `Android ${release}`
-  return { platform: 'android', packageId: AppIdentity.current.androidPackage, abi, osText, model }
-}
-
 function rememberedCode(values: DeviceValues): string {
   const id = fallbackDeviceCode()
   values.put('device', id)

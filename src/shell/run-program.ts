@@ -36,14 +36,14 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     env.session ??= session
     const reception = openReception(env, doors, send)
     const closing = new AbortController()
-    const runReturnJobs = startJobs(env, jobs, reception, closing.signal)
+    const tellJobs = startJobs(env, jobs, reception, closing.signal)
     const tellSyncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
     return {
       env,
       reception,
       setInView(isInView) {
         tellSyncLoop(isInView)
-        if (isInView) runReturnJobs()
+        tellJobs(isInView)
       },
       close() {
         closing.abort()

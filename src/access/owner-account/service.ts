@@ -27,7 +27,8 @@ export function loadAccount({ db, ownerSession }: AppEnv) {
   if (!ownerSession) return undefined
   const { name, phoneMasked, email, emailConfirmed } = ownerSession
   const help = `Halo, saya ${name} pemilik ${businessName(db)}. E-mail konfirmasi Akun Lumeka belum masuk ke ${email ?? '-'}. No. HP ${phoneMasked}.`
-  const helpLink = whatsAppChatUri(AppIdentity.current.supportWhatsApp, help)
+  const { supportWhatsApp } = AppIdentity.current
+  const helpLink = supportWhatsApp && whatsAppChatUri(supportWhatsApp, help)
   return { name, phoneMasked, email, emailConfirmed, helpLink }
 }
 

@@ -1,3 +1,4 @@
+import { accounts } from './accounts'
 import { claims } from './claims'
 import { devices } from './devices'
 import { directory } from './directory'
@@ -5,6 +6,8 @@ import { files } from './files'
 import { log } from './log'
 import { regions } from './regions'
 import { type Call, type Json, type Phone, Refusal, type Routes, type World } from './routes'
+import { services } from './services'
+import { support } from './support'
 
 /** Each feature is a file of its own: its `routes`, and what tests may see of it or do to it. */
 const featuresOf = (world: World) => ({
@@ -14,6 +17,9 @@ const featuresOf = (world: World) => ({
   files: files(world),
   directory: directory(),
   regions: regions(),
+  support: support(world),
+  services: services(),
+  accounts: accounts(),
 })
 
 /** What can happen to one call: its answer is lost or cut in half after the work was done, or it is refused. */
