@@ -3,6 +3,7 @@ import { cancelBillPayment } from '../../billing/cancel-payment'
 import { queryAll, queryOne } from '../../core/database'
 import { runVivovSetup } from '../../setup/first-setup'
 import { anArisan } from '../../testing/arisan'
+import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
 import { computeVivovBalances } from '../ledger/balances'
@@ -12,6 +13,7 @@ import { arisanSlotNames, listArisanRounds, loadArisan } from './arisans'
 import type { ArisanDraft } from './create-arisan'
 import { arisanRoundMemberDeposits, issueArisanRoundDeposits, payArisanDepositsInCash } from './deposits'
 import { payOutArisanRound } from './payouts'
+import { reconcileArisanRounds } from './reconcile'
 import { arisanTurns, chooseArisanTurn, drawArisanRound, listArisanDraws } from './turns'
 
 let group: TestGroup
@@ -224,4 +226,36 @@ test('only where the circle draws by hand is a winner entered without a draw', (
   expect(() => chooseArisanTurn(context, rounds[1], slots[1])).toThrow('Kocok dulu putaran ini')
   drawArisanRound(context, rounds[1])
   expect(turnsOf(id)).toEqual([2, 1])
+})
+
+test('a draw on an offline phone changes no payout; of two payouts the round names one that stands', async () => {
+  const { id, round, rounds } = firstRound([1, 2, 3, 4])
+  const { a, b } = await twoPhones(group)
+  const first = payOutArisanRound(a.context, round)
+  drawArisanRound(b.context, round, 1)
+  await together(a, b)
+  for (const { ask } of [a, b])
+    expect(await ask('arisan', 'round', round)).toMatchObject({
+      winner: { no: 1 },
+      payout: 200_000,
+      expenses: [{ id: first }],
+    })
+
+  issueArisanRoundDeposits(a.context, rounds[1])
+  payArisanDepositsInCash(a.context, rounds[1], houses)
+  await together(a, b)
+  const [ofA, ofB] = [a, b].map(({ context }, choice) => {
+    drawArisanRound(context, rounds[1], choice)
+    return payOutArisanRound(context, rounds[1])
+  })
+  await together(a, b)
+  expect((await a.ask('arisan', 'round', rounds[1])).expenses).toHaveLength(2)
+  await b.ask('cashbook', 'cancelExpense', ofB, 'dua kali')
+  await together(a, b)
+  expect(listArisanRounds(a.db, id)[1]).toMatchObject({ status: 'DISERAHKAN', payout_expense_id: ofA })
+  expect(turnsOf(id).slice(0, 2)).toEqual([1, 2])
+  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+  const changes = a.db.connection.totalChanges()
+  reconcileArisanRounds(a.db)
+  expect(a.db.connection.totalChanges()).toBe(changes)
 })

@@ -1,7 +1,7 @@
 import type { AppEnv } from '../../app/environment'
 import type { AppDatabase } from '../../core/database'
 import { getMeta, putMeta } from '../../core/settings'
-import { parseJsonObject } from '../../shared/json'
+import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { compareByCodeUnits } from '../../shared/text'
 
 /*
@@ -11,14 +11,11 @@ import { compareByCodeUnits } from '../../shared/text'
 
 export type Json = Record<string, unknown>
 
-export const isObject = (value: unknown): value is Json =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-export const objectsIn = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isObject) : [])
+export const objectsIn = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isJsonObject) : [])
 
 function readObject(db: AppDatabase, key: string): Json {
   const stored = parseJsonObject(getMeta(db, key))
-  return isObject(stored) ? stored : {}
+  return isJsonObject(stored) ? stored : {}
 }
 
 export interface SupportCache {
