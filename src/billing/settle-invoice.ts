@@ -1,6 +1,7 @@
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
+import { inSlices } from '../core/slices'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { requireBillingApp } from './bill-apps'
 import {
@@ -68,23 +69,39 @@ const billTables = [
   'vivov_fund_moves',
 ]
 
+const BILLS_AT_A_TIME = 500
+
 /** After a synchronisation that changed these tables: two phones may have changed or paid one bill. */
-export function settleInvoicesAfterSync(context: ServiceContext, changedTables: ReadonlySet<string>): void {
-  if (!billTables.some(table => changedTables.has(table))) return
-  inTransaction(context.db, () => {
-    for (const id of listUnsettledInvoices(context.db)) settleInvoice(context, id)
-  })
+export async function settleInvoicesAfterSync(
+  context: ServiceContext,
+  changedTables: ReadonlySet<string>,
+): Promise<void> {
+  if (billTables.some(table => changedTables.has(table)))
+    await inSlices(context.db, settleAllInvoices(context))
+}
+
+/** In steps: after some years there are tens of thousands, and each payment on another phone starts this. */
+function* settleAllInvoices(context: ServiceContext): Generator<void> {
+  const { db } = context
+  const { last } = queryOne<{ last: number }>(
+    db,
+    'SELECT coalesce(max(rowid), 0) AS last FROM bill_invoices',
+  )!
+  for (let after = 0; after < last; after += BILLS_AT_A_TIME) {
+    for (const id of listUnsettledInvoices(db, after)) inTransaction(db, () => settleInvoice(context, id))
+    yield
+  }
 }
 
 /**
  * Bills whose totals aren't those of their lines and payments, whose status doesn't fit the totals, or that
  * ever had a surplus. A bill without lines is one whose lines are still on their way.
  */
-const listUnsettledInvoices = (db: AppDatabase): string[] =>
+const listUnsettledInvoices = (db: AppDatabase, afterRow: number): string[] =>
   queryAll<{ id: string }>(
     db,
     `SELECT id FROM bill_invoices i
-     WHERE app = 'VIVOV' AND status <> 'VOID' AND deleted_at IS NULL AND (
+     WHERE rowid > ? AND rowid <= ? AND app = 'VIVOV' AND status <> 'VOID' AND deleted_at IS NULL AND (
        status IN ('ISSUED', 'PART', 'PAID')
          AND status <> CASE WHEN paid_idr >= subtotal_idr THEN 'PAID' WHEN paid_idr > 0 THEN 'PART' ELSE 'ISSUED' END
        OR paid_idr > max(subtotal_idr, 0)
@@ -94,4 +111,5 @@ const listUnsettledInvoices = (db: AppDatabase): string[] =>
          WHERE invoice_id = i.id AND deleted_at IS NULL)
        OR id IN (SELECT ref_id FROM customer_credits WHERE ref_type = '${SURPLUS}'))
      AND EXISTS (SELECT 1 FROM bill_invoice_lines WHERE invoice_id = i.id)`,
+    [afterRow, afterRow + BILLS_AT_A_TIME],
   ).map(({ id }) => id)

@@ -14,7 +14,7 @@ export async function refreshVivovAfterSync(
   tables: ReadonlySet<string>,
 ): Promise<void> {
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
-  settleInvoicesAfterSync(context, tables)
+  await settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
   if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links', 'expenses'))
     reconcileArisanRounds(context.db)
