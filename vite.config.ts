@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
+import { icons, seedColours } from './scripts/look-plugins.mjs'
 import { regionsFile } from './scripts/regions-file.mjs'
 import { nextBuildNumber, release } from './scripts/release.ts'
 
@@ -47,10 +48,11 @@ const offline = VitePWA({
 export default defineConfig({
   base: './', // any folder of any host
   appType: 'mpa', // as on a static host, a file that isn't there is not found
-  plugins: [react(), regionsFile(), release(), offline],
+  plugins: [react(), seedColours(), icons(), regionsFile(), release(), offline],
   worker: { format: 'es' },
   build: {
     target: ['chrome109', 'safari16.4', 'firefox114'],
+    cssCodeSplit: false, // all styles together are a few kB
     chunkSizeWarningLimit: 1000,
     // The colour package doesn't say that what isn't used of it may go: that is three quarters.
     rolldownOptions: {

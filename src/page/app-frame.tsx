@@ -7,6 +7,8 @@ import { keepFieldInView } from './fields/field-in-view'
 import { MessageBar } from './messages/message-bar'
 import { PageStack } from './stack/stack'
 import { buildAppTheme } from './theme'
+import './look/tokens.css'
+import './look/base.css'
 
 export const appTheme = buildAppTheme()
 

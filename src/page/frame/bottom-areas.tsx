@@ -50,12 +50,24 @@ export function FloatingArea({ maxWidth, children }: AreaProps) {
 interface MainActionProps extends Omit<ButtonProps, 'variant' | 'fullWidth' | 'loading'> {
   /** The action is running: the button waits and takes no further tap. */
   busy?: boolean
+  icon?: ReactElement
+  testId?: string
   'data-testid'?: string
 }
 
 /** The one thing that a page is for: `<PageFrame bottom={<MainAction …>Simpan</MainAction>}>`. */
-export function MainAction({ busy, ...button }: MainActionProps) {
-  return <Button {...keepInView} {...button} variant="contained" fullWidth loading={busy} />
+export function MainAction({ busy, icon, testId, ...button }: MainActionProps) {
+  return (
+    <Button
+      {...keepInView}
+      startIcon={icon}
+      data-testid={testId}
+      {...button}
+      variant="contained"
+      fullWidth
+      loading={busy}
+    />
+  )
 }
 
 interface FloatingButtonProps {

@@ -1,15 +1,13 @@
-import Box from '@mui/material/Box'
-import Typography from '@mui/material/Typography'
 import type { ReactElement, ReactNode } from 'react'
+import { Emblem } from '../layout/stacks'
+import styles from './empty-state.module.css'
 
 /** The text in a list that has no rows. */
-export function EmptyStateText({ text, testId }: { text: string; testId?: string }) {
-  return (
-    <Typography color="textSecondary" align="center" sx={{ p: 3 }} data-testid={testId}>
-      {text}
-    </Typography>
-  )
-}
+export const EmptyStateText = ({ text, testId }: { text: string; testId?: string }) => (
+  <p className={styles.empty} data-testid={testId}>
+    {text}
+  </p>
+)
 
 interface EmptyStateProps {
   icon: ReactElement
@@ -20,28 +18,10 @@ interface EmptyStateProps {
 }
 
 /** A page that has nothing to show yet says what to do about it. */
-export function EmptyState({ icon, text, children, testId }: EmptyStateProps) {
-  return (
-    <Box
-      data-testid={testId}
-      sx={{ display: 'flex', flexDirection: 'column', alignItems: 'center', gap: 2, px: 3, py: 4 }}
-    >
-      <Box
-        sx={{
-          display: 'flex',
-          p: 2.5,
-          borderRadius: '50%',
-          bgcolor: 'secondary.container',
-          color: 'secondary.onContainer',
-          '& > *': { fontSize: 48 },
-        }}
-      >
-        {icon}
-      </Box>
-      <Typography color="textSecondary" align="center" sx={{ maxWidth: 360 }}>
-        {text}
-      </Typography>
-      {children}
-    </Box>
-  )
-}
+export const EmptyState = ({ icon, text, children, testId }: EmptyStateProps) => (
+  <div className={styles.empty} data-testid={testId}>
+    <Emblem icon={icon} />
+    <p>{text}</p>
+    {children}
+  </div>
+)

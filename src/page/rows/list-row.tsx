@@ -1,10 +1,7 @@
-import ChevronRightIcon from '@mui/icons-material/ChevronRight'
-import { styled } from '@mui/material/styles'
+import ChevronRightIcon from 'icon:chevron_right'
 import type { ReactElement, ReactNode } from 'react'
-import { tabularFigures } from '../theme'
-import { tapArea } from '../theme-components'
-import { RowBadge } from './row-badge'
-import type { Tone } from './tones'
+import type { Tone } from '../look/tones'
+import styles from './list-row.module.css'
 
 interface ListRowProps {
   /** An icon, or a short text such as an initial or a house number, in a round badge. */
@@ -19,7 +16,7 @@ interface ListRowProps {
   detail?: string
   /** For rows that explain themselves to a newcomer: the detail takes the lines it needs, and keeps its own. */
   wholeDetail?: boolean
-  /** Already written out, with its sign: "+Rp150.000". */
+  /** Already written out, with its sign: "+Rp150.000". It stands on the title's line. */
   amount?: string
   amountTone?: 'success' | 'error'
   /** A status chip or a word. A row that is tapped and has neither this nor an amount shows a chevron; `null` for none. */
@@ -31,91 +28,57 @@ interface ListRowProps {
   selected?: boolean
   disabled?: boolean
   testId?: string
+  /** Below the detail, in its whole width: a status chip, a progress bar, a warning. Nothing that is tapped. */
+  children?: ReactNode
 }
 
 export function ListRow(props: ListRowProps) {
-  const { icon, title, detail, amount, onClick, disabled, testId } = props
-  const { trailing = onClick && !amount && <ChevronRightIcon color="action" /> } = props
+  const { icon, title, detail, amount, onClick, disabled, testId, children } = props
+  const { trailing = onClick && !amount && <ChevronRightIcon /> } = props
   const content = (
     <>
       {props.leading ?? (icon && <RowBadge tone={props.iconTone}>{icon}</RowBadge>)}
-      <Texts data-tone={props.titleTone}>
-        {title}
-        {detail && <Detail data-whole={props.wholeDetail}>{detail}</Detail>}
-      </Texts>
-      {amount && <Amount data-tone={props.amountTone}>{amount}</Amount>}
+      <span className={styles.texts}>
+        <span className={styles.title} data-weight={props.titleTone}>
+          <span>{title}</span>
+          {amount && <strong data-tone={props.amountTone}>{amount}</strong>}
+        </span>
+        {detail && (
+          <span className={styles.detail} data-whole={props.wholeDetail}>
+            {detail}
+          </span>
+        )}
+        {children && <span className={styles.more}>{children}</span>}
+      </span>
       {trailing}
     </>
   )
   return (
-    <Row data-selected={props.selected} data-disabled={disabled}>
+    <div className={styles.row} data-selected={props.selected} data-disabled={disabled}>
       {onClick ? (
-        <Tappable
+        <button
           type="button"
-          onClick={onClick}
+          className={styles.body}
+          onClick={() => onClick()}
           disabled={disabled}
           aria-current={props.selected}
           data-testid={testId}
         >
           {content}
-        </Tappable>
+        </button>
       ) : (
-        <Still data-testid={testId}>{content}</Still>
+        <div className={styles.body} data-testid={testId}>
+          {content}
+        </div>
       )}
       {props.action}
-    </Row>
+    </div>
   )
 }
 
-const Row = styled('div')(({ theme }) => ({
-  display: 'flex',
-  alignItems: 'center',
-  '&[data-selected=true]': {
-    backgroundColor: theme.vars!.palette.action.selected,
-    boxShadow: `inset 4px 0 ${theme.vars!.palette.primary.main}`,
-  },
-  '&[data-disabled=true] > *': { opacity: 0.5 },
-}))
-
-const body = {
-  display: 'flex',
-  flex: 1,
-  alignItems: 'center',
-  gap: 12,
-  minWidth: 0,
-  minHeight: 64,
-  padding: '10px var(--row-inset, 0px)',
-  textAlign: 'start',
-} as const
-
-const Still = styled('div')(body)
-
-/** Round as the group's corners, which would cut into the outline of the focus. */
-const Tappable = styled('button')({ ...tapArea, ...body, borderRadius: 15 })
-
-const Texts = styled('span')(({ theme }) => ({
-  ...theme.typography.body1,
-  flex: 1,
-  minWidth: 0,
-  overflowWrap: 'break-word',
-  '&[data-tone=strong]': { fontWeight: 600 },
-  '&[data-tone=muted]': { color: theme.vars!.palette.text.secondary },
-}))
-
-const Detail = styled('span')(({ theme }) => ({
-  ...theme.typography.body2,
-  display: '-webkit-box',
-  WebkitBoxOrient: 'vertical',
-  WebkitLineClamp: 2,
-  overflow: 'hidden',
-  color: theme.vars!.palette.text.secondary,
-  '&[data-whole=true]': { display: 'block', whiteSpace: 'pre-line' },
-}))
-
-const Amount = styled('span')(({ theme }) => ({
-  ...theme.typography.subtitle1,
-  ...tabularFigures,
-  whiteSpace: 'nowrap',
-  '&[data-tone=success]': { color: theme.vars!.palette.success.main },
-  '&[data-tone=error]': { color: theme.vars!.palette.error.main },
-}))
+/** The round sign at the start of a row: an icon, an initial or a house number. */
+export const RowBadge = ({ tone = 'info', children }: { tone?: Tone; children: ReactNode }) => (
+  <span className={styles.badge} data-tone={tone}>
+    {children}
+  </span>
+)

@@ -1,6 +1,6 @@
-import { styled } from '@mui/material/styles'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import styles from './long-list.module.css'
 import { RowGroup } from './row-group'
 
 interface LongListProps<Item> {
@@ -16,7 +16,7 @@ interface LongListProps<Item> {
 }
 
 /** A `ListRow` with one line of detail. A right guess spares moving all rows below at each measurement. */
-const usualRowHeight = 67
+const usualRowHeight = 66
 
 /** Thousands of rows in the page's own scrolling column: only those in view exist. */
 export function LongList<Item>({
@@ -40,29 +40,32 @@ export function LongList<Item>({
     overscan: Math.ceil(400 / rowHeight), // half a screen to either side
   })
   const inView = rows.getVirtualItems()
-  const Surface = bare ? 'div' : RowGroup
+  const content = (
+    <div style={{ height: rows.getTotalSize() }}>
+      <ul
+        className={styles.rows}
+        aria-label={label}
+        data-bare={bare}
+        style={{ transform: `translateY(${(inView[0]?.start ?? above) - above}px)` }}
+      >
+        {inView.map(({ key, index }) => (
+          <li
+            key={key}
+            ref={rows.measureElement}
+            data-index={index}
+            aria-setsize={items.length}
+            aria-posinset={index + 1}
+          >
+            <Row item={items[index]} row={row} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
   return (
-    <Surface ref={list} data-testid={testId}>
-      <div style={{ height: rows.getTotalSize() }}>
-        <Rows
-          aria-label={label}
-          data-bare={bare}
-          style={{ transform: `translateY(${(inView[0]?.start ?? above) - above}px)` }}
-        >
-          {inView.map(({ key, index }) => (
-            <li
-              key={key}
-              ref={rows.measureElement}
-              data-index={index}
-              aria-setsize={items.length}
-              aria-posinset={index + 1}
-            >
-              <Row item={items[index]} row={row} />
-            </li>
-          ))}
-        </Rows>
-      </div>
-    </Surface>
+    <div ref={list} data-testid={testId}>
+      {bare ? content : <RowGroup>{content}</RowGroup>}
+    </div>
   )
 }
 
@@ -70,15 +73,6 @@ export function LongList<Item>({
 const Row = memo(function Row<Item>({ item, row }: Pick<LongListProps<Item>, 'row'> & { item: Item }) {
   return row(item)
 }) as <Item>(props: Pick<LongListProps<Item>, 'row'> & { item: Item }) => ReactNode
-
-const Rows = styled('ul')(({ theme }) => ({
-  margin: 0,
-  padding: 0,
-  listStyle: 'none',
-  '&:not([data-bare=true]) > :not([data-index="0"])': {
-    borderTop: `1px solid ${theme.vars!.palette.divider}`,
-  },
-}))
 
 /** The column in which the list scrolls, and how much of the page stands above the list in it. */
 function usePlaceInScroller(list: { current: HTMLElement | null }) {

@@ -1,6 +1,5 @@
-import LinearProgress from '@mui/material/LinearProgress'
-import Typography from '@mui/material/Typography'
 import { useId } from 'react'
+import styles from './progress-bar.module.css'
 
 interface ProgressBarProps {
   /** Parts and whole, such as houses that paid and all houses. Without a whole, the bar only says that work goes on. */
@@ -13,17 +12,10 @@ interface ProgressBarProps {
 
 export function ProgressBar({ done, total, label, testId }: ProgressBarProps) {
   const id = useId()
-  const percent = total ? Math.min((done / total) * 100, 100) : 0
   return (
-    <div data-testid={testId}>
-      <LinearProgress
-        variant={total === undefined ? 'indeterminate' : 'determinate'}
-        value={percent}
-        aria-labelledby={id}
-      />
-      <Typography id={id} variant="body2" color="textSecondary" sx={{ mt: 0.75 }}>
-        {label}
-      </Typography>
+    <div className={styles.progress} data-testid={testId}>
+      <progress value={total && done} max={total || 1} aria-labelledby={id} />
+      <span id={id}>{label}</span>
     </div>
   )
 }

@@ -1,11 +1,39 @@
-import { styled } from '@mui/material/styles'
+import type { ReactNode, Ref } from 'react'
+import styles from './row-group.module.css'
+
+interface RowGroupProps {
+  /** Stands out from the others: somebody waits for it. */
+  urgent?: boolean
+  ref?: Ref<HTMLDivElement>
+  testId?: string
+  children: ReactNode
+}
 
 /** One surface for rows that belong together, parted by thin lines. */
-export const RowGroup = styled('div')(({ theme }) => ({
-  '--row-inset': '16px', // rows that stand alone, as a switch among fields, keep to the column's edge
-  overflow: 'clip', // hidden, it would still scroll sideways to a switch that takes the focus
-  border: `1px solid ${theme.vars!.palette.divider}`,
-  borderRadius: 16,
-  backgroundColor: theme.vars!.palette.background.paper,
-  '& > * + *': { borderTop: `1px solid ${theme.vars!.palette.divider}` },
-}))
+export const RowGroup = ({ urgent, ref, testId, children }: RowGroupProps) => (
+  <div ref={ref} className={styles.group} data-urgent={urgent} data-testid={testId}>
+    {children}
+  </div>
+)
+
+/** A row of a group that holds anything: value rows without lines between them, texts, a field, buttons. */
+export const RowBlock = ({ testId, children }: { testId?: string; children: ReactNode }) => (
+  <div className={styles.block} data-testid={testId}>
+    {children}
+  </div>
+)
+
+interface RowHeadingProps {
+  title: string
+  /** At the right: "3 dari 12 lunas". */
+  detail?: string
+  testId?: string
+}
+
+/** Names the rows below it, within one long list. */
+export const RowHeading = ({ title, detail, testId }: RowHeadingProps) => (
+  <div className={styles.heading} data-testid={testId}>
+    <strong>{title}</strong>
+    {detail}
+  </div>
+)

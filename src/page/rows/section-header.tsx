@@ -1,6 +1,5 @@
-import Box from '@mui/material/Box'
-import Typography from '@mui/material/Typography'
 import type { ReactNode } from 'react'
+import styles from './section-header.module.css'
 
 interface SectionHeaderProps {
   title: string
@@ -8,13 +7,9 @@ interface SectionHeaderProps {
   trailing?: ReactNode
 }
 
-export function SectionHeader({ title, trailing }: SectionHeaderProps) {
-  return (
-    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 1.5, mb: -0.5 }}>
-      <Typography variant="subtitle1" component="h2" color="primary" sx={{ flex: 1 }}>
-        {title}
-      </Typography>
-      {trailing}
-    </Box>
-  )
-}
+export const SectionHeader = ({ title, trailing }: SectionHeaderProps) => (
+  <div className={styles.header}>
+    <h2>{title}</h2>
+    {trailing}
+  </div>
+)

@@ -73,7 +73,7 @@ const BalanceRow = ({ balance, ...row }: { label: string; balance: number; testI
 
 function WaitingExpenses({ expenses }: { expenses: Cash['waitingExpenses'] }) {
   return (
-    <RowGroup data-testid="cash-waiting">
+    <RowGroup testId="cash-waiting">
       <ListRow
         icon={<ApprovalIcon />}
         iconTone="warning"
