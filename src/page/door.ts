@@ -6,6 +6,7 @@ import { recordFault } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
 import { hideMessage, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
+import { useLayerPlace } from './stack/layer-place'
 
 type Feature = keyof Doors
 type Named<F extends Feature, Kind extends 'read' | 'write'> = {
@@ -73,10 +74,17 @@ function useSame<T>(value: T): T {
 interface ActionOptions<Result> {
   /** What to say after success. */
   done?: string | ((result: Result) => string | undefined)
-  /** Runs after success, when the fresh answers are on screen. */
+  /** Runs after success, when the fresh answers are on screen; not when its page has been closed meanwhile. */
   then?: (result: Result) => void
   /** Takes an error that belongs into the form; answers whether it did. */
   failed?: (error: unknown) => boolean
+}
+
+/** An action that went well. What follows it has yet to be set off. */
+export interface Success<Result> {
+  result: Result
+  /** Says `done` and runs `then`. */
+  finish: () => void
 }
 
 /** An action with everything that belongs to a tap: errors are shown, and a second tap does nothing. */
@@ -85,16 +93,28 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   entry: E,
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
-  async function run(...args: Args<F, E>): Promise<Answer<F, E> | undefined> {
+  const { isOpen } = useLayerPlace()
+
+  /** For a dialog that shows the error itself and stays open: throws it. */
+  async function attempt(...args: Args<F, E>): Promise<Success<Answer<F, E>>> {
     hideMessage('error') // of the attempt before
-    try {
-      const result = (await line().ask(feature, entry, args)) as Answer<F, E>
-      await refreshing
+    const result = (await line().ask(feature, entry, args)) as Answer<F, E>
+    await refreshing
+    function finish() {
       const message = typeof done === 'function' ? done(result) : done
       if (message) showInfoSnackbar(message)
+      if (!isOpen()) return // what it opens or replaces would hit whatever the person has gone on to
       startTransition(() => {
         then?.(result) // not its promise: nothing would show until the page that it opens has closed again
       })
+    }
+    return { result, finish }
+  }
+
+  async function run(...args: Args<F, E>): Promise<Answer<F, E> | undefined> {
+    try {
+      const { result, finish } = await attempt(...args)
+      finish()
       return result
     } catch (error) {
       recordFault(error, 'page')
@@ -103,5 +123,5 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
     }
   }
   // `everyTime` is for a row of chips, where the next tap means something else.
-  return Object.assign(useOneAtATime(run), { everyTime: run })
+  return Object.assign(useOneAtATime(run), { everyTime: run, attempt })
 }

@@ -29,7 +29,7 @@ export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
         <MainAction
           busy={save.busy}
           onClick={() => save(roleId, { position, permissions: held })}
-          data-testid="role-save"
+          testId="role-save"
         >
           Simpan
         </MainAction>

@@ -39,10 +39,10 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
       maxWidth={640}
       bottom={
         <MainAction
-          startIcon={<SaveIcon />}
+          icon={<SaveIcon />}
           busy={save.busy}
           onClick={() => save(staffId, form)}
-          data-testid="staff-save"
+          testId="staff-save"
         >
           {isNew ? 'Tambah staf' : 'Simpan'}
         </MainAction>

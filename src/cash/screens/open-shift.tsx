@@ -4,8 +4,8 @@ import RemoveIcon from '@mui/icons-material/Remove'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import type { ReactNode } from 'react'
+import { ButtonRow } from '../../page/buttons/button'
 import { MainAction } from '../../page/frame/bottom-areas'
-import { ButtonRow } from '../../page/frame/button-row'
 import { PageFrame } from '../../page/frame/frame'
 import { RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
@@ -56,7 +56,7 @@ export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }:
               </Button>
             )}
           </ButtonRow>
-          <MainAction startIcon={<LockIcon />} onClick={onClose} data-testid="shift-close">
+          <MainAction icon={<LockIcon />} onClick={onClose} testId="shift-close">
             Tutup shift
           </MainAction>
         </>

@@ -37,10 +37,10 @@ export function ShiftCashScreen() {
       testId="shift-none"
       bottom={
         <MainAction
-          startIcon={<LockOpenIcon />}
+          icon={<LockOpenIcon />}
           busy={open.busy}
           onClick={() => open(openingCash)}
-          data-testid="shift-open"
+          testId="shift-open"
         >
           Buka shift
         </MainAction>

@@ -1,7 +1,13 @@
-import Typography from '@mui/material/Typography'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { ApprovalCredentials } from '../../access/approvals'
+import type { Success } from '../door'
+import { recordFault } from '../fault-record'
+import { useOneAtATime } from '../feedback'
 import { PinField, TextField } from '../fields/text-field'
+import { Stack } from '../layout/stacks'
+import { Text } from '../layout/text'
+import { errorMessageText } from '../messages/messages'
+import { SaveHint } from '../rows/notice-card'
 import { type Close, push } from '../stack/stack'
 import { DialogFrame } from './dialog-frame'
 
@@ -36,52 +42,76 @@ export function ApprovalFields({ approver, value, onChange, testId }: ApprovalFi
   )
 }
 
-/** Asks the chair to consent on this phone; none when it was left. */
-export function askKetuaApproval(message: string, confirmLabel = 'Setujui') {
-  return push<ApprovalCredentials>(close => (
-    <ChairApprovalDialog message={message} confirmLabel={confirmLabel} close={close} />
-  ))
-}
+/** What a PIN is asked for: an action's `attempt`. While it fails, the dialog stays open and says why. */
+export type Attempt = (credentials: ApprovalCredentials) => Promise<Success<unknown>>
 
-interface ChairApprovalDialogProps {
-  message: string
-  confirmLabel: string
-  close: Close<ApprovalCredentials>
-}
-
-function ChairApprovalDialog({ message, confirmLabel, close }: ChairApprovalDialogProps) {
-  const [credentials, setCredentials] = useState(noCredentials)
-  return (
-    <DialogFrame
-      title="Persetujuan Ketua"
-      confirmLabel={confirmLabel}
-      confirmTestId="ketua-ok"
-      onConfirm={() => close(credentials)}
-      onCancel={close}
-      testId="ketua-pin"
-    >
-      {message}
-      <ApprovalFields approver="Ketua" value={credentials} onChange={setCredentials} testId="ketua" />
-    </DialogFrame>
+/**
+ * Asks the chair to consent on this phone, and answers whether the step was taken.
+ * `askKetuaApproval('Ketua menyetujui…', credentials => approve.attempt(id, credentials))`
+ */
+export const askKetuaApproval = (message: string, attempt: Attempt, confirmLabel = 'Setujui') =>
+  askForPin(
+    { title: 'Persetujuan Ketua', confirmLabel, confirmTestId: 'ketua-ok', testId: 'ketua-pin' },
+    attempt,
+    (value, onChange) => (
+      <>
+        {message}
+        <ApprovalFields approver="Ketua" value={value} onChange={onChange} testId="ketua" />
+      </>
+    ),
   )
+
+/** Asks the person signed in for the own PIN, before a step that nobody else may take. Answers as the one above. */
+export const askOwnPin = (title: string, attempt: (pin: string) => ReturnType<Attempt>) =>
+  askForPin(
+    { title, confirmLabel: 'Lanjut', confirmTestId: 'bill-pin-ok' },
+    ({ pin }) => attempt(pin),
+    (value, onChange) => (
+      <PinField
+        label="PIN Anda"
+        value={value.pin}
+        onChange={pin => onChange({ ...value, pin })}
+        autoFocus
+        testId="bill-pin"
+      />
+    ),
+  )
+
+interface PinDialogProps {
+  frame: { title: string; confirmLabel: string; confirmTestId: string; testId?: string }
+  attempt: Attempt
+  fields: (value: ApprovalCredentials, onChange: (value: ApprovalCredentials) => void) => ReactNode
+  close: Close<true>
 }
 
-/** Asks the person signed in for the own PIN, before a step that nobody else may take; none when it was left. */
-export function askOwnPin(title: string) {
-  return push<string>(close => <OwnPinDialog title={title} close={close} />)
+async function askForPin(frame: PinDialogProps['frame'], attempt: Attempt, fields: PinDialogProps['fields']) {
+  const done = await push<true>(close => <PinDialog {...{ frame, attempt, fields, close }} />)
+  return done === true
 }
 
-function OwnPinDialog({ title, close }: { title: string; close: Close<string> }) {
-  const [pin, setPin] = useState('')
+function PinDialog({ frame, attempt, fields, close }: PinDialogProps) {
+  const [credentials, setCredentials] = useState(noCredentials)
+  const [refusal, setRefusal] = useState<string>()
+  const confirm = useOneAtATime(async () => {
+    try {
+      const { finish } = await attempt(credentials)
+      close(true) // first, or it would take along the page that the action opens
+      finish()
+    } catch (error) {
+      recordFault(error, 'page')
+      setRefusal(errorMessageText(error))
+      setCredentials(({ username }) => ({ username, pin: '' }))
+    }
+  })
   return (
     <DialogFrame
-      title={title}
-      confirmLabel="Lanjut"
-      confirmTestId="bill-pin-ok"
-      onConfirm={() => close(pin)}
+      {...frame}
+      hint={refusal && <SaveHint tone="error">{refusal}</SaveHint>}
+      busy={confirm.busy}
+      onConfirm={confirm}
       onCancel={close}
     >
-      <PinField label="PIN Anda" value={pin} onChange={setPin} autoFocus testId="bill-pin" />
+      {fields(credentials, setCredentials)}
     </DialogFrame>
   )
 }
@@ -97,12 +127,10 @@ interface SupervisorApprovalProps {
 export function SupervisorApproval({ reason, value, onChange }: SupervisorApprovalProps) {
   return (
     <>
-      <div>
-        <Typography variant="subtitle1">Persetujuan supervisor</Typography>
-        <Typography color="textSecondary">
-          {reason} Minta supervisor mengisi username dan PIN-nya di sini.
-        </Typography>
-      </div>
+      <Stack gap="none">
+        <Text strong>Persetujuan supervisor</Text>
+        <Text tone="muted">{reason} Minta supervisor mengisi username dan PIN-nya di sini.</Text>
+      </Stack>
       <ApprovalFields approver="supervisor" value={value} onChange={onChange} />
     </>
   )

@@ -5,6 +5,7 @@ import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
 import { type FormEvent, type ReactNode, useId } from 'react'
 import { keepInView } from '../frame/bottom-areas'
+import { SaveHint } from '../rows/notice-card'
 import { useLayerPlace } from '../stack/layer-place'
 
 /** Dialogs and sheets stand in their own layer of the stack, which already keeps focus and reader inside. */
@@ -33,6 +34,8 @@ interface DialogFrameProps {
   busy?: boolean
   /** Something that the dialog can't do without is still missing. */
   confirmDisabled?: boolean
+  /** Stays in view above the buttons: `<SaveHint>`. */
+  hint?: ReactNode
   testId?: string
   children?: ReactNode
 }
@@ -56,6 +59,7 @@ export function DialogFrame(props: DialogFrameProps) {
     >
       {title && <DialogTitle id={titleId}>{title}</DialogTitle>}
       {children && <DialogContent sx={title ? parts : { ...parts, pt: 3 }}>{children}</DialogContent>}
+      {props.hint}
       <DialogActions {...keepInView}>
         {/* What runs can't be called back, so nothing may promise it. */}
         {cancelLabel && (

@@ -67,7 +67,7 @@ function TickSheet({
       {...pick}
       onClose={close}
       bottom={
-        <MainAction onClick={() => close([...chosen])} data-testid={pick.testId && `${pick.testId}-ok`}>
+        <MainAction onClick={() => close([...chosen])} testId={pick.testId && `${pick.testId}-ok`}>
           {confirmLabel} ({chosen.length})
         </MainAction>
       }

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import { InputField, type TypedFieldProps } from './input-field'
 
 export interface TextFieldProps extends TypedFieldProps {
@@ -49,13 +50,18 @@ export function PhoneField({ onChange, hint = 'mis. 0812-3456-7890', ...field }:
   )
 }
 
-/** Digits that nobody beside the person may read. */
+/** Digits that nobody beside the person may read. No password field: the browser would offer to keep the chair's PIN. */
 export function PinField({ onChange, ...field }: PlainFieldProps) {
   return (
     <InputField
       {...field}
       onChange={event => onChange(event.target.value.replace(/\D/g, ''))}
-      typing={{ type: 'password', inputMode: 'numeric', autoComplete: 'off', maxLength: 8 }}
+      typing={{
+        ...typingPerKind.code,
+        inputMode: 'numeric',
+        maxLength: 8,
+        style: { WebkitTextSecurity: 'disc' } as CSSProperties,
+      }}
     />
   )
 }

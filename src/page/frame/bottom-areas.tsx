@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
-import Button, { type ButtonProps } from '@mui/material/Button'
 import Fab from '@mui/material/Fab'
 import type { ReactElement, ReactNode } from 'react'
+import { Button, type ButtonProps } from '../buttons/button'
 import { MaxWidthBody } from './max-width-body'
 
 /** Marks what a message bar must not cover: `<Box {...keepInView}>`. */
@@ -47,28 +47,8 @@ export function FloatingArea({ maxWidth, children }: AreaProps) {
   )
 }
 
-interface MainActionProps extends Omit<ButtonProps, 'variant' | 'fullWidth' | 'loading'> {
-  /** The action is running: the button waits and takes no further tap. */
-  busy?: boolean
-  icon?: ReactElement
-  testId?: string
-  'data-testid'?: string
-}
-
 /** The one thing that a page is for: `<PageFrame bottom={<MainAction …>Simpan</MainAction>}>`. */
-export function MainAction({ busy, icon, testId, ...button }: MainActionProps) {
-  return (
-    <Button
-      {...keepInView}
-      startIcon={icon}
-      data-testid={testId}
-      {...button}
-      variant="contained"
-      fullWidth
-      loading={busy}
-    />
-  )
-}
+export const MainAction = (props: Omit<ButtonProps, 'variant'>) => <Button {...props} variant="filled" />
 
 interface FloatingButtonProps {
   icon: ReactElement

@@ -1,15 +1,11 @@
 import Box from '@mui/material/Box'
-import useMediaQuery from '@mui/material/useMediaQuery'
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
+import { useIsWideLayout } from '../look/window-size'
 import { useLayerPlace } from '../stack/layer-place'
-import { wideLayoutPx } from '../theme'
 import { BottomArea, FloatingArea } from './bottom-areas'
 import { MaxWidthBody } from './max-width-body'
 import { PullToRefresh, RefreshButton } from './pull-to-refresh'
 import { TitleBar } from './title-bar'
-
-/** Whether there is room for a list and its detail side by side. */
-export const useIsWideLayout = () => useMediaQuery(`(min-width:${wideLayoutPx}px)`, { noSsr: true })
 
 interface ColumnProps {
   /** How wide the column may grow: 520 for sign-in and short forms, 720 for most, 900 for tables. */

@@ -22,9 +22,10 @@ import { chooseFromSheet, photoSourceSheet } from '../dialogs/sheets'
 import { SearchField } from '../fields/search-field'
 import { TextField } from '../fields/text-field'
 import { FloatingButton, MainAction } from '../frame/bottom-areas'
-import { PageFrame, useIsWideLayout } from '../frame/frame'
+import { PageFrame } from '../frame/frame'
 import { TabbedPage } from '../frame/tabbed-page'
 import { TitleBar } from '../frame/title-bar'
+import { useIsWideLayout } from '../look/window-size'
 import { showErrorSnackbar, showInfoSnackbar, useUndoBar } from '../messages/messages'
 import { EmptyStateText } from '../rows/empty-state'
 import { ListRow } from '../rows/list-row'
@@ -86,6 +87,11 @@ const houses = Array.from({ length: 1200 }, (_, index) => ({
   detail: ['Budi Santoso', 'Siti Aminah', 'Hendra Wijaya', 'Rumah kosong'][index % 4],
 }))
 
+async function tryPin(pin: string) {
+  if (pin !== '1234') throw new AppError('LOGIN_FAILED', 'PIN salah. Di sini 1234.')
+  return { result: true, finish() {} }
+}
+
 export function DialogsPage({ onWork }: { onWork: () => void }) {
   const [credentials, setCredentials] = useState(noCredentials)
   const undoBar = useUndoBar()
@@ -122,8 +128,11 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
       async () => say(await askReason('Batalkan tagihan', 'Batalkan', { body: 'Warga melihat alasannya.' })),
     ],
     ['Teks', async () => say(await askTextDialog('Ganti nama', 'Simpan', { label: 'Nama', initial: 'Kas' }))],
-    ['Persetujuan Ketua', async () => say(await askKetuaApproval('Uang keluar perlu disetujui Ketua.'))],
-    ['PIN sendiri', async () => say(await askOwnPin('Hapus semua data?'))],
+    [
+      'Persetujuan Ketua',
+      async () => say(await askKetuaApproval('Uang keluar perlu disetujui Ketua.', ({ pin }) => tryPin(pin))),
+    ],
+    ['PIN sendiri', async () => say(await askOwnPin('Hapus semua data?', tryPin))],
     ['Menu', async () => say(await menu())],
     ['Sumber foto', async () => say(await photoSourceSheet())],
     ['Pilih satu dari 1.200', async () => say(await pickFromList({ title: 'Pilih rumah', ...house }))],

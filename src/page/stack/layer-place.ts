@@ -5,12 +5,15 @@ export interface LayerPlace {
   /** The first page has nothing to go back to. */
   isFirst: boolean
   back: () => void
+  /** False from the moment in which it was closed. */
+  isOpen: () => boolean
   element: () => HTMLElement | null
 }
 
 export const LayerPlaceContext = createContext<LayerPlace>({
   isFirst: true,
   back: () => {},
+  isOpen: () => true,
   element: () => null,
 })
 

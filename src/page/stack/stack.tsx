@@ -93,11 +93,11 @@ export function PageStack({ children }: { children: ReactNode }) {
   return (
     <Box onClickCapture={takeTap} sx={{ position: 'relative', height: '100%' }}>
       <div ref={frames}>
-        <LayerFrame isFirst covered={shown.length > 0} onFocus={rememberFocus}>
+        <LayerFrame covered={shown.length > 0} onFocus={rememberFocus}>
           {children}
         </LayerFrame>
         {shown.map(layer => (
-          <LayerFrame key={layer.id} covered={layer !== shown.at(-1)} onFocus={rememberFocus}>
+          <LayerFrame key={layer.id} layer={layer} covered={layer !== shown.at(-1)} onFocus={rememberFocus}>
             {layer.content}
           </LayerFrame>
         ))}
@@ -109,15 +109,24 @@ export function PageStack({ children }: { children: ReactNode }) {
 }
 
 interface LayerFrameProps {
-  isFirst?: boolean
+  /** None for the first page. */
+  layer?: Layer
   covered: boolean
   onFocus: FocusEventHandler
   children: ReactNode
 }
 
-function LayerFrame({ isFirst = false, covered, onFocus, children }: LayerFrameProps) {
+function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
   const frame = useRef<HTMLDivElement>(null)
-  const place = useMemo(() => ({ isFirst, back: layers.back, element: () => frame.current }), [isFirst])
+  const place = useMemo(
+    () => ({
+      isFirst: !layer,
+      back: layers.back,
+      isOpen: () => (layer ? layers.all().includes(layer) : frame.current !== null),
+      element: () => frame.current,
+    }),
+    [layer],
+  )
   return (
     <Box
       ref={frame}

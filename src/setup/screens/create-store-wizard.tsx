@@ -74,7 +74,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
 
         <SetupSummary />
         <TermsConsentBox value={accepted} onChange={setAccepted} />
-        <MainAction type="submit" disabled={!accepted || create.busy} data-testid="setup-create">
+        <MainAction disabled={!accepted || create.busy} testId="setup-create" submits>
           {create.busy ? 'Menyimpan…' : 'Buat toko'}
         </MainAction>
       </Box>

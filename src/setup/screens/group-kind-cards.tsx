@@ -6,7 +6,7 @@ import Radio from '@mui/material/Radio'
 import { styled } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { useId } from 'react'
-import { RowBadge } from '../../page/rows/row-badge'
+import { RowBadge } from '../../page/rows/list-row'
 import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
 

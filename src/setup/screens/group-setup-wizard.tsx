@@ -148,7 +148,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
             </Typography>
           )}
-          <MainAction startIcon={<CheckIcon />} busy={setUp.busy} onClick={save} data-testid="setup-save">
+          <MainAction icon={<CheckIcon />} busy={setUp.busy} onClick={save} testId="setup-save">
             {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
           </MainAction>
         </>

@@ -40,7 +40,7 @@ export function StoreProfileScreen({ close }: { close: Close<void> }) {
       title="Profil toko & pajak"
       maxWidth={760}
       bottom={
-        <MainAction busy={save.busy} onClick={submit} data-testid="profile-save">
+        <MainAction busy={save.busy} onClick={submit} testId="profile-save">
           Simpan
         </MainAction>
       }

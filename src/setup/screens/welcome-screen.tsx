@@ -26,9 +26,9 @@ export function WelcomeScreen() {
         </Brand>
         <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5 }}>
           <MainAction
-            startIcon={<StorefrontIcon />}
+            icon={<StorefrontIcon />}
             onClick={() => push(() => <CreateStoreWizard />)}
-            data-testid="welcome-create"
+            testId="welcome-create"
           >
             Buat toko baru
           </MainAction>

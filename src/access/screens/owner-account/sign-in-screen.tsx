@@ -35,7 +35,7 @@ export function OwnerSignInScreen({ close }: { close: Close<void> }) {
         <MainAction
           disabled={signIn.busy}
           onClick={() => signIn(login, password)}
-          data-testid="owner-login-submit"
+          testId="owner-login-submit"
         >
           {signIn.busy ? 'Menghubungi server…' : 'Masuk'}
         </MainAction>

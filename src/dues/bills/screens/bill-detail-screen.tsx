@@ -101,11 +101,11 @@ function NextStep({ bill, canManage }: Pick<BillDetail, 'bill' | 'canManage'>) {
   if (isPreIssueBillStatus(bill.status)) {
     return (
       <MainAction
-        startIcon={<SendIcon />}
+        icon={<SendIcon />}
         onClick={() => issue(bill.id)}
         busy={issue.busy || send.busy}
         disabled={!canManage}
-        data-testid="bill-issue"
+        testId="bill-issue"
       >
         Terbitkan & kirim WA
       </MainAction>
@@ -113,7 +113,7 @@ function NextStep({ bill, canManage }: Pick<BillDetail, 'bill' | 'canManage'>) {
   }
   const receive = () => push<void>(close => <ReceivePaymentScreen invoiceId={bill.id} close={close} />)
   return (
-    <MainAction startIcon={<PaymentsIcon />} onClick={receive} data-testid="bill-pay">
+    <MainAction icon={<PaymentsIcon />} onClick={receive} testId="bill-pay">
       Terima bayar
     </MainAction>
   )

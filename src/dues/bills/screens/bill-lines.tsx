@@ -4,9 +4,9 @@ import RemoveIcon from '@mui/icons-material/Remove'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import IconButton from '@mui/material/IconButton'
+import { ButtonRow } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
-import { ButtonRow } from '../../../page/frame/button-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
@@ -72,7 +72,7 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
   const open = (type: 'charge' | 'discount') =>
     push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
   return (
-    <ButtonRow sx={{ px: 'var(--row-inset)', py: 1 }}>
+    <ButtonRow>
       <Button
         variant="outlined"
         startIcon={<AddIcon />}

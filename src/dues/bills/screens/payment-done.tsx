@@ -27,7 +27,7 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
       title="Terima pembayaran"
       testId="pay-done"
       bottom={
-        <MainAction onClick={() => close(true)} data-testid="pay-close">
+        <MainAction onClick={() => close(true)} testId="pay-close">
           Selesai
         </MainAction>
       }

@@ -70,10 +70,10 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
         <>
           <Typography sx={tabularFigures}>Dipilih: {formatRupiah(total)}</Typography>
           <MainAction
-            startIcon={<SaveIcon />}
+            icon={<SaveIcon />}
             onClick={() => save()}
             disabled={save.busy || (bills.length === 0 && months === 0)}
-            data-testid="pay-save"
+            testId="pay-save"
           >
             {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
           </MainAction>

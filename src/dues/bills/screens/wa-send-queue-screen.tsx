@@ -36,11 +36,11 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
       title="Kirim tagihan"
       bottom={
         <MainAction
-          startIcon={<ChatIcon />}
+          icon={<ChatIcon />}
           onClick={() => next && send(next.id)}
           disabled={!next}
           busy={send.busy}
-          data-testid="queue-next"
+          testId="queue-next"
         >
           {next ? `Berikutnya: ${next.payer}` : 'Semua sudah dikirim'}
         </MainAction>

@@ -30,7 +30,7 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
       title="Pindah akun kas"
       testId="transfer-form"
       bottom={
-        <MainAction startIcon={<BankIcon />} busy={transfer.busy} onClick={save} data-testid="transfer-save">
+        <MainAction icon={<BankIcon />} busy={transfer.busy} onClick={save} testId="transfer-save">
           Pindahkan
         </MainAction>
       }

@@ -1,6 +1,6 @@
 import PinIcon from '@mui/icons-material/PasswordOutlined'
 import LaterIcon from '@mui/icons-material/ScheduleOutlined'
-import { askKetuaApproval } from '../../../page/dialogs/approval'
+import { type Attempt, askKetuaApproval } from '../../../page/dialogs/approval'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import type { Answer } from '../../../page/door'
 import { formatRupiah } from '../../../shared/money'
@@ -25,6 +25,8 @@ export const askExpenseApprovalChoice = (
     },
   )
 
-/** Asks the chair beside the officer to agree to an expense; none when it was left. */
-export const askChairForExpense = ({ amount, purpose }: { amount: number; purpose: string }) =>
-  askKetuaApproval(`Ketua menyetujui uang keluar ${formatRupiah(amount)} untuk ${purpose}.`)
+/** Asks the chair beside the officer to agree to an expense. */
+export const askChairForExpense = (
+  { amount, purpose }: { amount: number; purpose: string },
+  attempt: Attempt,
+) => askKetuaApproval(`Ketua menyetujui uang keluar ${formatRupiah(amount)} untuk ${purpose}.`, attempt)

@@ -66,17 +66,12 @@ function approvalState({ voided, waits, needsApproval, approvedName }: Expense) 
 
 function ApproveButton({ expense }: { expense: Expense }) {
   const approve = useAction('cashbook', 'approveExpense', { done: 'Disetujui' })
-  const askAndApprove = async () => {
-    const credentials = expense.asksChairPin ? await askChairForExpense(expense) : undefined
-    if (credentials || !expense.asksChairPin) await approve(expense.id, credentials)
-  }
+  const askAndApprove = () =>
+    expense.asksChairPin
+      ? askChairForExpense(expense, credentials => approve.attempt(expense.id, credentials))
+      : approve(expense.id, undefined)
   return (
-    <MainAction
-      startIcon={<ApprovalIcon />}
-      busy={approve.busy}
-      onClick={askAndApprove}
-      data-testid="expense-approve"
-    >
+    <MainAction icon={<ApprovalIcon />} busy={approve.busy} onClick={askAndApprove} testId="expense-approve">
       Setujui (Ketua)
     </MainAction>
   )

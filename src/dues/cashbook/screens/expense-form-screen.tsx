@@ -1,4 +1,3 @@
-import type { ApprovalCredentials } from '../../../access/approvals'
 import { ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
@@ -7,7 +6,7 @@ import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import type { PhotoBytes } from '../../../page/photos/photo-url'
-import { NoticeCard } from '../../../page/rows/notice-card'
+import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
 import type { ExpenseCategory } from '../../../shared/labels/cashbook'
@@ -49,14 +48,13 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     const check = await ask('cashbook', 'checkExpense', facts)
     if (check.message) throw newInvalidError(check.message)
     if (!form.accountId) throw newInvalidError('Pilih akun kas')
-    let credentials: ApprovalCredentials | undefined
-    if (check.needsApproval && !choices.isChair) {
-      const choice = await askExpenseApprovalChoice(check, choices)
-      if (choice === 'PIN') credentials = await askChairForExpense({ amount: form.amount, purpose })
-      if (choice !== 'LATER' && !credentials) return
-    }
     const { amount, accountId, payee, note } = form
-    await record({ amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason }, credentials)
+    const expense = { amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason }
+    const choice =
+      check.needsApproval && !choices.isChair ? await askExpenseApprovalChoice(check, choices) : 'LATER'
+    if (choice === 'LATER') await record(expense, undefined)
+    if (choice === 'PIN')
+      await askChairForExpense(expense, credentials => record.attempt(expense, credentials))
   })
 
   return (
@@ -64,9 +62,12 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
       title="Uang keluar"
       testId="expense-form"
       bottom={
-        <MainAction busy={save.busy} onClick={() => save()} data-testid="expense-save">
-          Simpan
-        </MainAction>
+        <>
+          <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
+          <MainAction busy={save.busy} onClick={() => save()} testId="expense-save">
+            Simpan
+          </MainAction>
+        </>
       }
     >
       <RupiahAmountField {...field('amount')} label="Jumlah" />
@@ -94,7 +95,6 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
         maxLength={120}
       />
       <ReceiptFields value={form} onChange={change} isRequired={form.amount >= receiptPhotoAtIdr} />
-      <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
     </PageFrame>
   )
 }
@@ -104,7 +104,7 @@ function ExpenseHint({ facts, generalFundName }: { facts: ExpenseFacts; generalF
   const { message, borrow, generalGoesMinus, needsApproval } = useAnswer('cashbook', 'checkExpense', facts)
   if (message || !(generalGoesMinus || needsApproval)) return null
   return (
-    <NoticeCard tone="warning" testId="expense-hint">
+    <SaveHint testId="expense-hint">
       {[
         borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari ${generalFundName}.`,
         generalGoesMinus && `Saldo ${generalFundName} jadi minus.`,
@@ -112,6 +112,6 @@ function ExpenseHint({ facts, generalFundName }: { facts: ExpenseFacts; generalF
       ]
         .filter(Boolean)
         .join(' ')}
-    </NoticeCard>
+    </SaveHint>
   )
 }

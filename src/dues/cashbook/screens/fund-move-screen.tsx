@@ -25,16 +25,14 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
   const targets = placeOptions(funds, fromId)
   const toId = choiceAmong(targets, chosenTo)
   const input = { fromId: fromId ?? '', toId: toId ?? '', amount, reason }
-  const outcome = { done: 'Pos dana dipindah', then: () => close() }
-  const moveWithConsent = useAction('cashbook', 'moveFunds', outcome)
-  const askChair = async () => {
-    const credentials = await askKetuaApproval(
+  const askChair = (): Promise<boolean> =>
+    askKetuaApproval(
       `Saldo pos dana asal tidak cukup. Ketua menyetujui pindah ${formatRupiah(amount)}.`,
+      credentials => move.attempt({ ...input, credentials }),
     )
-    if (credentials) await moveWithConsent({ ...input, credentials })
-  }
   const move = useAction('cashbook', 'moveFunds', {
-    ...outcome,
+    done: 'Pos dana dipindah',
+    then: () => close(),
     failed: error => {
       const needsChair = error instanceof AppError && error.code === 'APPROVAL_REQUIRED'
       if (needsChair) askChair()
@@ -52,12 +50,7 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
       title="Pindah pos dana"
       testId="move-form"
       bottom={
-        <MainAction
-          startIcon={<MoveIcon />}
-          busy={move.busy || moveWithConsent.busy}
-          onClick={save}
-          data-testid="move-save"
-        >
+        <MainAction icon={<MoveIcon />} busy={move.busy} onClick={save} testId="move-save">
           Pindahkan
         </MainAction>
       }

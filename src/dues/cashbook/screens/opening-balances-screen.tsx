@@ -38,7 +38,7 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
             busy={save.busy}
             disabled={!isEven}
             onClick={() => save(accounts, funds)}
-            data-testid="open-save"
+            testId="open-save"
           >
             Simpan saldo awal
           </MainAction>

@@ -36,7 +36,7 @@ export function OtherIncomeScreen({ close }: { close: Close<void> }) {
       title="Uang masuk lain"
       testId="income-form"
       bottom={
-        <MainAction busy={save.busy} onClick={() => save()} data-testid="income-save">
+        <MainAction busy={save.busy} onClick={() => save()} testId="income-save">
           Simpan
         </MainAction>
       }

@@ -39,7 +39,7 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
       title="Tagihan & pengingat"
       bottom={
         stored.mayChange && (
-          <MainAction busy={save.busy} onClick={() => save(form)} data-testid="bs-save">
+          <MainAction busy={save.busy} onClick={() => save(form)} testId="bs-save">
             Simpan
           </MainAction>
         )

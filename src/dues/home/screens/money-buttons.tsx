@@ -1,7 +1,7 @@
 import AddIcon from '@mui/icons-material/Add'
 import RemoveIcon from '@mui/icons-material/Remove'
 import Button from '@mui/material/Button'
-import { ButtonRow } from '../../../page/frame/button-row'
+import { ButtonRow } from '../../../page/buttons/button'
 import { push } from '../../../page/stack/stack'
 import { ReceivePaymentScreen } from '../../bills/screens/receive-payment-screen'
 import { ExpenseFormScreen } from '../../cashbook/screens/expense-form-screen'

@@ -1,4 +1,3 @@
-import { styled } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
@@ -15,14 +14,7 @@ interface NewsCardProps {
 
 /** One thing on the home that wants to be looked at. */
 export const NewsCard = ({ urgent, ...row }: NewsCardProps) => (
-  <Area data-urgent={urgent}>
+  <RowGroup urgent={urgent}>
     <ListRow {...row} titleTone="strong" wholeDetail />
-  </Area>
+  </RowGroup>
 )
-
-const Area = styled(RowGroup)(({ theme }) => ({
-  '&[data-urgent=true]': {
-    borderColor: 'transparent',
-    backgroundColor: theme.vars!.palette.primary.container,
-  },
-}))

@@ -57,11 +57,11 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
             {preview.error ?? previewText(added, preview.existing)}
           </Typography>
           <MainAction
-            startIcon={<HousesIcon />}
+            icon={<HousesIcon />}
             disabled={added.length === 0}
             busy={add.busy}
             onClick={() => add({ ...range, classId: form.classId, firstBilledMonth: form.firstBilledMonth })}
-            data-testid="bulk-save"
+            testId="bulk-save"
           >
             Buat {added.length} rumah
           </MainAction>

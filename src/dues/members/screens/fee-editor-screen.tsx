@@ -38,7 +38,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
       title={fee?.label ?? 'Jenis vivov baru'}
       testId="fee-editor"
       bottom={
-        <MainAction busy={save.busy} onClick={submit} data-testid="ff-save">
+        <MainAction busy={save.busy} onClick={submit} testId="ff-save">
           Simpan
         </MainAction>
       }

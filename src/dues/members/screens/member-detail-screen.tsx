@@ -47,7 +47,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       bottom={
         isActive &&
         detail.canTakePayment && (
-          <MainAction startIcon={<PaymentIcon />} onClick={pay} data-testid="member-pay">
+          <MainAction icon={<PaymentIcon />} onClick={pay} testId="member-pay">
             {openTotal > 0 ? `Terima bayar ${formatRupiah(openTotal)}` : 'Terima bayar / bayar di muka'}
           </MainAction>
         )

@@ -66,7 +66,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         <MainAction
           busy={save.busy || saveWithoutNik.busy}
           onClick={() => save(memberId, form)}
-          data-testid="mf-save"
+          testId="mf-save"
         >
           Simpan
         </MainAction>

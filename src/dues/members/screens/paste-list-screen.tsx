@@ -50,7 +50,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
             disabled={ready.length === 0}
             busy={save.busy}
             onClick={() => save(ready, firstBilledMonth)}
-            data-testid="paste-save"
+            testId="paste-save"
           >
             Simpan {ready.length} baris
           </MainAction>

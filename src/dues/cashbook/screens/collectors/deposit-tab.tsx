@@ -19,10 +19,10 @@ export function DepositTab() {
       header={null}
       bottom={
         <MainAction
-          startIcon={<OutboxIcon />}
+          icon={<OutboxIcon />}
           disabled={amount <= 0}
           onClick={() => push<void>(close => <HandoverDialog recorded={amount} close={close} />)}
-          data-testid="my-cash-handover"
+          testId="my-cash-handover"
         >
           Setor ke bendahara
         </MainAction>
