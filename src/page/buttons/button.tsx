@@ -1,5 +1,4 @@
 import type { MouseEvent, ReactElement, ReactNode } from 'react'
-import { Form } from '../layout/stacks'
 import styles from './button.module.css'
 
 export interface ButtonProps {

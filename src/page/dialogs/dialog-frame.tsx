@@ -5,7 +5,6 @@ import DialogContent from '@mui/material/DialogContent'
 import DialogTitle from '@mui/material/DialogTitle'
 import { type FormEvent, type ReactNode, useId } from 'react'
 import { keepInView } from '../frame/bottom-areas'
-import { SaveHint } from '../rows/notice-card'
 import { useLayerPlace } from '../stack/layer-place'
 
 /** Dialogs and sheets stand in their own layer of the stack, which already keeps focus and reader inside. */

@@ -1,6 +1,5 @@
 import type { CSSProperties, ReactElement, ReactNode } from 'react'
 import type { Tone } from '../look/tones'
-import { RowGroup } from '../rows/row-group'
 import styles from './stacks.module.css'
 import { Heading } from './text'
 
