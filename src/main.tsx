@@ -1,6 +1,7 @@
 import { useSuspenseQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { lazy, useEffect } from 'react'
 import { StaffLoginScreen } from './access/screens/staff-login-screen'
+import { useUpdatePrompt } from './maintenance/update/screens/update-prompt'
 import { AppFrame } from './page/app-frame'
 import { answers, useAnswer } from './page/door'
 import { useProgress } from './page/progress'
@@ -26,6 +27,9 @@ function HomeScreen() {
 }
 
 const screens = {
+  update: lazy(async () => ({
+    default: (await import('./maintenance/update/screens/forced-update-screen')).ForcedUpdateScreen,
+  })),
   welcome: WelcomeScreen,
   branch: BranchChoiceScreen,
   signIn: StaffLoginScreen,
@@ -33,8 +37,9 @@ const screens = {
 }
 
 function Program() {
-  const { screen, userId } = useAnswer('shell', 'firstScreen')
+  const { screen, userId, update } = useAnswer('shell', 'firstScreen')
   const Screen = screens[screen]
+  useUpdatePrompt(update, userId !== undefined)
   useEffect(() => {
     answers.prefetchQuery(homePages)
   }, [])

@@ -21,7 +21,7 @@ export const backup = {
     lastBackupAt: lastBackupAt(env),
     canShare: mayShareBackups(env),
     canRestore: mayRestore(env),
-    isStorageKept: await isStoragePersistent(),
+    mayBeCleared: !(await isStoragePersistent()),
   })),
   make: write.open(env => backupDatabase(env)),
   file: read.open(

@@ -12,7 +12,7 @@ import {
   updateFileUrl,
 } from './feed'
 import { queryInstalledPackage, verifyUpdateApk } from './package'
-import { evaluateUpdate, type UpdateCheckResult } from './policy'
+import { decideUpdateAction, evaluateUpdate, type UpdateAction, type UpdateCheckResult } from './policy'
 import { loadUpdateSettings, saveUpdateSettings } from './settings'
 
 /* The update from the check to the install, one step at a time. Every outcome becomes a sentence for the screens. */
@@ -53,6 +53,9 @@ export function availableUpdate({ db }: Pick<AppEnv, 'db'>): UpdateCheckResult |
   const { lastFeed } = loadUpdateSettings(db)
   return lastFeed ? evaluateUpdate(lastFeed, queryInstalledPackage()) : undefined
 }
+
+export const updateAction = (env: AppEnv, busy: boolean): UpdateAction =>
+  decideUpdateAction(availableUpdate(env), busy, loadUpdateSettings(env.db))
 
 /** The first time in each run, and then once a day. */
 export async function checkForUpdateIfDue(env: AppEnv): Promise<void> {

@@ -9,18 +9,16 @@ import {
   postponeOfferedUpdate,
   setUpdateChannel,
   startUpdate,
+  updateAction,
   updateState,
 } from './controller'
 import { queryInstalledPackage } from './package'
-import { decideUpdateAction } from './policy'
 import { loadUpdateSettings } from './settings'
 
 /** New versions of the program. Open before sign-in: a version that must be updated lets nobody in. */
 export const update = {
   page: read.open(loadUpdatePage),
-  action: read.open((env, busy: boolean) =>
-    decideUpdateAction(availableUpdate(env), busy, loadUpdateSettings(env.db)),
-  ),
+  action: read.open(updateAction),
   check: write.open(checkForUpdate),
   setChannel: write.open(setUpdateChannel),
   postpone: write.open(postponeOfferedUpdate),
@@ -32,7 +30,7 @@ export const update = {
 
 function loadUpdatePage(env: AppEnv) {
   const { phase, receivedBytes, error, info, readyCode } = updateState(env)
-  const { channel, lastCheckAt } = loadUpdateSettings(env.db)
+  const { channel, lastCheckAt, lastFeed } = loadUpdateSettings(env.db)
   const result = availableUpdate(env)
   const release = result && {
     version: result.feed.version,
@@ -43,5 +41,14 @@ function loadUpdatePage(env: AppEnv) {
     receivedShare: receivedBytes / result.file.size,
     isReady: readyCode === result.file.versionCode,
   }
-  return { installed: queryInstalledPackage().versionName, channel, lastCheckAt, phase, error, info, release }
+  return {
+    installed: queryInstalledPackage().versionName,
+    channel,
+    lastCheckAt,
+    hasFeed: lastFeed !== null,
+    phase,
+    error,
+    info,
+    release,
+  }
 }

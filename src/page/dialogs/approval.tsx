@@ -14,7 +14,7 @@ import { DialogFrame } from './dialog-frame'
 export const noCredentials: ApprovalCredentials = { username: '', pin: '' }
 
 interface ApprovalFieldsProps {
-  approver: 'Ketua' | 'supervisor'
+  approver: 'Ketua' | 'supervisor' | 'pemilik'
   value: ApprovalCredentials
   onChange: (value: ApprovalCredentials) => void
   /** The fields carry it with "-user" and "-pin-field". */

@@ -38,6 +38,10 @@ export const replace = layers.replace
 /** Back to the first page. */
 export const closeAll = layers.closeAll
 
+/** For what must not disturb: whether anything lies over the first page, and a call whenever that may have changed. */
+export const hasOpenPages = () => layers.all().length > 0
+export const watchOpenPages = layers.watch
+
 /**
  * Holds the first page and everything opened above it. Pages below stay as they are, scrolled where they were.
  * Give it a `key` of first screen and user: with a new one, all that was open closes.

@@ -1,5 +1,6 @@
+import RestoreIcon from 'icon:settings_backup_restore'
 import CasinoIcon from '@mui/icons-material/CasinoOutlined'
-import type { ComponentType, ReactElement } from 'react'
+import { type ComponentType, lazy, type ReactElement } from 'react'
 import { CreateStoreWizard } from './create-store-wizard'
 
 interface Beginning {
@@ -18,5 +19,14 @@ export const otherBeginnings: readonly Beginning[] = [
     icon: <CasinoIcon />,
     testId: 'welcome-arisan',
     Screen: () => <CreateStoreWizard initialKind="ARISAN" />,
+  },
+  {
+    title: 'Pulihkan dari file',
+    detail: 'Ganti HP? Lanjutkan dari file backup.',
+    icon: <RestoreIcon />,
+    testId: 'welcome-restore',
+    Screen: lazy(async () => ({
+      default: (await import('../../maintenance/backup/screens/first-restore-screen')).FirstRestoreScreen,
+    })),
   },
 ]

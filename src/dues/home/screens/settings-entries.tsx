@@ -1,3 +1,5 @@
+import BackupIcon from 'icon:backup'
+import UpdateIcon from 'icon:system_update_alt'
 import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
@@ -7,6 +9,8 @@ import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
 import FeesIcon from '@mui/icons-material/ReceiptLongOutlined'
 import SetUpIcon from '@mui/icons-material/TuneOutlined'
 import { StaffListScreen } from '../../../access/screens/staff-list-screen'
+import { BackupScreen } from '../../../maintenance/backup/screens/backup-screen'
+import { UpdateScreen } from '../../../maintenance/update/screens/update-screen'
 import type { Answer } from '../../../page/door'
 import type { MenuEntry } from '../../../page/stack/menu-entries'
 import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
@@ -83,5 +87,12 @@ export const settingsEntries: Entries = [
     testId: 'settings-staff',
     Screen: StaffListScreen,
     isFor: ({ canManageStaff }) => canManageStaff,
+  },
+  { label: 'Cadangan', icon: <BackupIcon />, testId: 'settings-backup', Screen: BackupScreen },
+  {
+    label: 'Pembaruan aplikasi',
+    icon: <UpdateIcon />,
+    testId: 'settings-update',
+    Screen: () => <UpdateScreen />,
   },
 ]

@@ -1,0 +1,78 @@
+import { readFileSync } from 'node:fs'
+import { test as base, expect, type Page } from '@playwright/test'
+import { buildWithoutServer as buildA, buildWithServer as buildB } from './builds'
+import { startStaticHost } from './static-host'
+import { createGroup, openSettings, owner, signIn } from './steps'
+
+// B is built after A, and so has the higher build number.
+const test = base.extend<{ host: Awaited<ReturnType<typeof startStaticHost>> }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test tool reads from the pattern what a fixture needs
+  host: async ({}, use) => {
+    const host = await startStaticHost(buildA)
+    await use(host)
+    host.close()
+  },
+  baseURL: ({ host }, use) => use(host.address),
+})
+
+const mainScriptOf = (build: string) =>
+  readFileSync(`${build}/index.html`, 'utf8').match(/assets\/[^"]+\.js/)![0]
+
+const runs = (page: Page, build: string) =>
+  expect(page.locator(`script[src$="${mainScriptOf(build)}"]`)).toHaveCount(1)
+
+async function install(page: Page): Promise<void> {
+  await createGroup(page)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+}
+
+test('a new version is offered, comes with one tap, and has the books and a backup of them', async ({
+  page,
+  host,
+  context,
+}) => {
+  await install(page)
+  host.build = buildB
+  await page.reload()
+  await runs(page, buildA)
+  await signIn(page, owner.username, owner.pin)
+  await page.getByRole('button', { name: 'Perbarui' }).click()
+  await runs(page, buildB)
+
+  await context.setOffline(true)
+  host.close()
+  await page.reload()
+  await signIn(page, owner.username, owner.pin)
+  await expect(page.getByRole('heading', { name: 'RT 05 Melati' })).toBeVisible()
+  await openSettings(page, 'backup')
+  await expect(page.getByText(/-sebelum-pembaruan\.sqlite$/)).toBeVisible()
+})
+
+test('a version that is too old blocks, lets only the owner take the books, and tells of a failed install', async ({
+  page,
+  host,
+}) => {
+  await install(page)
+  // The feed announces B, but the site still has A.
+  const feed = JSON.parse(readFileSync(`${buildB}/stable/latest.json`, 'utf8'))
+  const description = `stable/${feed.files[0].name}`
+  host.files['stable/latest.json'] = JSON.stringify({ ...feed, version: '99', minVersion: '99' })
+  host.files[description] = readFileSync(`${buildB}/${description}`, 'utf8')
+  await page.reload()
+  await expect(page.getByText('Aplikasi perlu diperbarui')).toBeVisible()
+
+  await page.getByTestId('update-backup').click()
+  await page.getByTestId('backup-now').click()
+  await page.getByTestId('backup-file').click()
+  await page.getByTestId('backup-share').click()
+  await page.getByTestId('backup-user').fill(owner.username)
+  await page.getByTestId('backup-pin-field').fill(owner.pin)
+  const download = page.waitForEvent('download')
+  await page.getByTestId('backup-pin-ok').click()
+  await download
+  await page.goBack()
+
+  await page.getByTestId('update-now').click()
+  await expect(page.getByText('Pembaruan gagal dipasang.')).toBeVisible()
+  await expect(page.getByTestId('update-start')).toHaveText('Pasang')
+})

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import type { ApprovalCredentials } from '../../../access/approvals'
+import { ApprovalFields, noCredentials } from '../../../page/dialogs/approval'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
+import { type Close, push } from '../../../page/stack/stack'
+
+/** Asks somebody who may manage backups to consent on this phone; none when it was left. */
+export const askBackupApproval = (reason: string) =>
+  push<ApprovalCredentials>(close => <BackupApprovalDialog reason={reason} close={close} />)
+
+function BackupApprovalDialog({ reason, close }: { reason: string; close: Close<ApprovalCredentials> }) {
+  const [credentials, setCredentials] = useState(noCredentials)
+  return (
+    <DialogFrame
+      title="Perlu izin pemilik"
+      confirmLabel="Lanjut"
+      confirmTestId="backup-pin-ok"
+      onConfirm={() => close(credentials)}
+      onCancel={close}
+    >
+      {`${reason} Minta pemilik akun, atau pengurus dengan hak "Backup & restore", mengisi username dan PIN-nya.`}
+      <ApprovalFields approver="pemilik" value={credentials} onChange={setCredentials} testId="backup" />
+    </DialogFrame>
+  )
+}

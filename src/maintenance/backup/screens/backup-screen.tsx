@@ -1,0 +1,95 @@
+import FileIcon from 'icon:description'
+import MoreIcon from 'icon:more_vert'
+import SaveIcon from 'icon:save'
+import RestoreIcon from 'icon:settings_backup_restore'
+import ShareIcon from 'icon:share'
+import { Button } from '../../../page/buttons/button'
+import { chooseFromSheet } from '../../../page/dialogs/sheets'
+import { ask, useAction, useAnswer } from '../../../page/door'
+import { PageFrame } from '../../../page/frame/frame'
+import { Columns } from '../../../page/layout/stacks'
+import { Text } from '../../../page/layout/text'
+import { ListRow } from '../../../page/rows/list-row'
+import { NoticeCard } from '../../../page/rows/notice-card'
+import { RowGroup } from '../../../page/rows/row-group'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { shareGeneratedFile } from '../../../page/sharing'
+import { formatShortDateTime } from '../../../shared/dates'
+import { AppIdentity } from '../../../shared/identity'
+import { askBackupApproval } from './backup-approval'
+import { useRestore } from './restore-flow'
+
+export function BackupScreen() {
+  const { files, lastBackupAt, canShare, canRestore, mayBeCleared } = useAnswer('backup', 'page')
+  const make = useAction('backup', 'make', { done: 'Backup dibuat' })
+  const restore = useRestore(canRestore)
+
+  async function openMenu(name: string) {
+    const choice = await chooseFromSheet(name, [
+      { value: 'share', label: 'Bagikan file', icon: <ShareIcon />, testId: 'backup-share' },
+      { value: 'restore', label: 'Pulihkan', icon: <RestoreIcon />, testId: 'backup-restore' },
+    ])
+    if (choice === 'share') await shareBackup(name, canShare)
+    if (choice === 'restore') await restore.from(name)
+  }
+
+  return (
+    <PageFrame title="Backup & pulihkan" testId="backup">
+      <Text>
+        Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive /
+        WhatsApp secara rutin agar data aman bila HP hilang atau rusak.
+        {lastBackupAt && `\nTerakhir: ${formatShortDateTime(lastBackupAt)}`}
+      </Text>
+      {mayBeCleared && (
+        <NoticeCard tone="warning" testId="backup-not-kept">
+          Bila memori HP hampir penuh, peramban ini bisa menghapus data kelompok beserta semua backup di HP
+          ini.
+        </NoticeCard>
+      )}
+      <Columns least={240}>
+        <Button variant="filled" icon={<SaveIcon />} busy={make.busy} onClick={make} testId="backup-now">
+          Backup sekarang
+        </Button>
+        <Button
+          icon={<RestoreIcon />}
+          busy={restore.busy}
+          onClick={restore.fromPickedFile}
+          testId="backup-from-file"
+        >
+          Pulihkan dari file
+        </Button>
+      </Columns>
+      {files.length > 0 && (
+        <>
+          <SectionHeader title="File backup di HP ini" />
+          <RowGroup>
+            {files.map(({ name, size }) => (
+              <ListRow
+                key={name}
+                icon={<FileIcon />}
+                title={name}
+                detail={`${Math.round(size / 1024)} KB`}
+                trailing={<MoreIcon />}
+                disabled={restore.busy}
+                onClick={() => openMenu(name)}
+                testId="backup-file"
+              />
+            ))}
+          </RowGroup>
+        </>
+      )}
+    </PageFrame>
+  )
+}
+
+async function shareBackup(name: string, mayAlone: boolean): Promise<void> {
+  const approval = mayAlone ? undefined : await askBackupApproval('File backup berisi semua data kelompok.')
+  if (!mayAlone && !approval) return
+  const subject = `Backup ${AppIdentity.current.displayName}`
+  await shareGeneratedFile(
+    name,
+    () => ask('backup', 'file', name, approval),
+    subject,
+    'application/vnd.sqlite3',
+  )
+}

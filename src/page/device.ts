@@ -1,0 +1,3 @@
+// What screens may ask of the device as it is. The rest of the platform is the kit's and the worker's.
+export { installNewVersion } from '../platform/new-version'
+export { chooseFile } from '../platform/pickers'
