@@ -18,7 +18,7 @@ export function startSyncLoop(
 ): (isInView: boolean) => void {
   let inView = true
   let idleTicks = 0
-  let noticedAt = 0
+  let nextNotice: ReturnType<typeof setTimeout> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function schedule(seconds: number): void {
@@ -39,10 +39,15 @@ export function startSyncLoop(
     }
   }
 
+  function notice(): void {
+    clearTimeout(nextNotice)
+    nextNotice = undefined
+    if (!ended.aborted) noticeChanges()
+  }
+
   syncService.onProgress = () => {
-    if (ended.aborted || (syncService.running && Date.now() - noticedAt < NOTICE_PAUSE_MS)) return
-    noticedAt = Date.now()
-    noticeChanges()
+    if (syncService.running) nextNotice ??= setTimeout(notice, NOTICE_PAUSE_MS)
+    else notice()
   }
   ended.addEventListener('abort', () => clearTimeout(timer))
   schedule(isJoining(db) ? 0 : FIRST_TICK_S)

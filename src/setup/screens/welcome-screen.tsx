@@ -1,8 +1,12 @@
+import JoinIcon from 'icon:person_add'
 import VillageIcon from '@mui/icons-material/HolidayVillageOutlined'
 import StorefrontIcon from '@mui/icons-material/StorefrontOutlined'
 import Box from '@mui/material/Box'
 import { styled } from '@mui/material/styles'
 import Typography from '@mui/material/Typography'
+import { lazy } from 'react'
+import { Button } from '../../page/buttons/button'
+import { useAnswer } from '../../page/door'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
@@ -11,9 +15,15 @@ import { AppIdentity } from '../../shared/identity'
 import { CreateStoreWizard } from './create-store-wizard'
 import { otherBeginnings } from './other-beginnings'
 
+const JoinStoreScreen = lazy(async () => ({
+  default: (await import('../../sync/screens/join-store-screen')).JoinStoreScreen,
+}))
+
 /** What a phone shows that holds no group yet. */
 export function WelcomeScreen() {
   const { displayName, tagline } = AppIdentity.current
+  const { joining } = useAnswer('sync', 'joinProgress')
+  if (joining) return <JoinStoreScreen />
   return (
     <Scroller>
       <Columns>
@@ -32,6 +42,13 @@ export function WelcomeScreen() {
           >
             Buat toko baru
           </MainAction>
+          <Button
+            icon={<JoinIcon />}
+            onClick={() => push<void>(close => <JoinStoreScreen close={close} />)}
+            testId="welcome-join"
+          >
+            Gabung ke toko yang sudah ada
+          </Button>
           <RowGroup>
             {otherBeginnings.map(({ Screen, ...row }) => (
               <ListRow key={row.title} {...row} wholeDetail onClick={() => push(() => <Screen />)} />

@@ -50,7 +50,7 @@ export function createStandIn() {
     /** "METHOD /path" of every request that arrived. */
     calls: [] as string[],
     /** Awaited before each request is looked at: lets a test act between two calls of a phone. */
-    before: undefined as ((call: string) => unknown) | undefined,
+    before: undefined as ((call: string, request: Request) => unknown) | undefined,
 
     /** Lets this happen to the next call whose path holds the text. */
     spoil(path: string, mishap: Mishap): void {
@@ -66,7 +66,7 @@ export function createStandIn() {
       if (server.off) throw new Error('the server is off')
       const call = `${request.method} ${new URL(request.url).pathname}`
       server.calls.push(call)
-      await server.before?.(call)
+      await server.before?.(call, request)
       const mishap = takeMishap(call)
       if (mishap instanceof Refusal) return refuse(mishap)
       const response = await route(routes, world, request, address)

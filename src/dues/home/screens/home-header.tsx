@@ -1,3 +1,4 @@
+import SyncIcon from 'icon:sync'
 import MenuIcon from '@mui/icons-material/MoreVert'
 import BellIcon from '@mui/icons-material/NotificationsOutlined'
 import IconButton from '@mui/material/IconButton'
@@ -8,6 +9,7 @@ import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { type Answer, useAction } from '../../../page/door'
 import { showInfoSnackbar } from '../../../page/messages/messages'
 import { push } from '../../../page/stack/stack'
+import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { GroupSettingsHub } from './group-settings-hub'
 
 /** The group's name and who is signed in, in the edition's own colour by day and by night. */
@@ -33,6 +35,15 @@ export function HomeHeader({ home: { title, userName, roleLabel } }: { home: Ans
           Halo, {userName} · {roleLabel}
         </Typography>
       </div>
+      <IconButton
+        color="inherit"
+        aria-label="Sinkronkan"
+        title="Sinkronkan"
+        onClick={() => push(() => <SyncScreen />)}
+        data-testid="home-sync"
+      >
+        <SyncIcon />
+      </IconButton>
       <IconButton
         color="inherit"
         aria-label="Kabar"

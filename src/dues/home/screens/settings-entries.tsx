@@ -1,4 +1,5 @@
 import BackupIcon from 'icon:backup'
+import SyncIcon from 'icon:sync'
 import UpdateIcon from 'icon:system_update_alt'
 import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
@@ -16,6 +17,7 @@ import type { MenuEntry } from '../../../page/stack/menu-entries'
 import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
+import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collector-blocks-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
@@ -95,4 +97,5 @@ export const settingsEntries: Entries = [
     testId: 'settings-update',
     Screen: () => <UpdateScreen />,
   },
+  { label: 'Sinkronisasi', icon: <SyncIcon />, testId: 'settings-sync', Screen: SyncScreen },
 ]
