@@ -21,9 +21,9 @@ test('a box is counted once, and put right by corrections alone', async () => {
   expect(db.connection.totalChanges()).toBe(changes)
   expect(listCashBookEntries(db)).toMatchObject([{ kind: 'IN', title: 'Infaq Jumat', amount: 150_000 }])
 
-  const correct = (amount: number | undefined, of = id, reason = 'salah hitung') =>
+  const correct = (amount: number | null, of = id, reason = 'salah hitung') =>
     correctBoxCount(treasurer, of, { amount, reason, ...pair })
-  expect(() => correct(undefined)).toThrow('Tulis jumlah yang benar')
+  expect(() => correct(null)).toThrow('Tulis jumlah yang benar')
   expect(() => correct(1, id, ' a ')).toThrow('Tulis alasan koreksi')
   const correction = correct(140_000)
   expect(() => correct(140_000)).toThrow('Jumlahnya sama dengan yang tercatat')

@@ -95,7 +95,7 @@ export function saveBoxCount(context: ServiceContext, input: BoxCountInput): str
 
 export interface BoxCorrectionInput extends CountingPair {
   /** What the box really held; none when nothing was typed. */
-  amount: number | undefined
+  amount: number | null
   reason: string
 }
 
@@ -106,7 +106,7 @@ export function correctBoxCount(context: ServiceContext, countId: string, input:
   const counts = listBoxCounts(db)
   const count = counts.find(({ id, correctionOf }) => id === countId && !correctionOf)
   if (!count) throw newNotFoundError('Hitungan kotak amal')
-  if (input.amount === undefined || input.amount < 0) throw newInvalidError('Tulis jumlah yang benar')
+  if (input.amount === null || input.amount < 0) throw newInvalidError('Tulis jumlah yang benar')
   const corrections = counts.filter(({ correctionOf }) => correctionOf === countId)
   const diff = input.amount - corrections.reduce((sum, { amount }) => sum + amount, count.amount)
   if (diff === 0) throw newInvalidError('Jumlahnya sama dengan yang tercatat')

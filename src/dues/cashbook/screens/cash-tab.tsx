@@ -1,3 +1,5 @@
+import ReportsIcon from 'icon:bar_chart'
+import ClosingIcon from 'icon:lock_clock'
 import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
 import AddIcon from '@mui/icons-material/Add'
 import OpeningIcon from '@mui/icons-material/FlagOutlined'
@@ -19,6 +21,9 @@ import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
+import { periodLabel } from '../../../shared/periods'
+import { CashReportScreen } from '../../closings/screens/cash-report-screen'
+import { openClosing } from '../../closings/screens/closing-screen'
 import { AccountTransferScreen } from './account-transfer-screen'
 import { CashBookMonth } from './cash-book-month'
 import { ExpenseDetailScreen } from './expense-detail-screen'
@@ -39,6 +44,7 @@ export function CashTab() {
       {cash ? (
         <>
           <Balances {...cash.balances} />
+          {cash.closingDue && <ClosingDue period={cash.closingDue} />}
           {cash.waitingExpenses.length > 0 && <WaitingExpenses expenses={cash.waitingExpenses} />}
           <MoneyButtons cash={cash} />
           <Menu cash={cash} />
@@ -69,6 +75,18 @@ function Balances({ total, accounts, funds }: Cash['balances']) {
 
 const BalanceRow = ({ balance, ...row }: { label: string; balance: number; testId: string }) => (
   <LabelValueRow {...row} value={formatRupiah(balance)} tone={balance < 0 ? 'error' : undefined} />
+)
+
+const ClosingDue = ({ period }: { period: string }) => (
+  <RowGroup urgent>
+    <ListRow
+      icon={<ClosingIcon />}
+      title={`Tutup buku ${periodLabel(period)}`}
+      titleTone="strong"
+      onClick={() => openClosing(period)}
+      testId="cash-close-due"
+    />
+  </RowGroup>
 )
 
 function WaitingExpenses({ expenses }: { expenses: Cash['waitingExpenses'] }) {
@@ -127,6 +145,7 @@ function MoneyButtons({ cash }: { cash: Cash }) {
 
 /** The pages behind the tab, in their order. Other features of the cash book add theirs. */
 const menu: readonly MenuEntry<Cash>[] = [
+  { label: 'Laporan & tutup buku', icon: <ReportsIcon />, testId: 'cash-reports', Screen: CashReportScreen },
   { label: 'Pos dana & akun kas', icon: <FundsIcon />, testId: 'cash-funds', Screen: FundsAndAccountsScreen },
   {
     label: 'Saldo awal',

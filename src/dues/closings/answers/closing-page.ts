@@ -1,6 +1,7 @@
 import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
 import type { ServiceContext } from '../../../core/service-context'
 import { canManageVivov, isChair } from '../../../group/rights'
+import { listBookCashAccounts } from '../../ledger/funds'
 import { closingPublishedElsewhere } from '../closing-steps'
 import { closingAwaitsCheckBy, loadVivovClosing } from '../closings'
 import { loadClosingReport } from '../report/reports'
@@ -26,6 +27,7 @@ export function loadClosingPage(context: ServiceContext, period: string) {
           closing: end,
           warnings,
         },
+        accountsToCount: listBookCashAccounts(db),
         count: { actual, reason },
         fixNote,
         canEdit: canManageVivov(context),

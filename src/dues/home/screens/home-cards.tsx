@@ -1,19 +1,25 @@
+import CheckReportIcon from 'icon:approval'
+import ClosingIcon from 'icon:lock_clock'
+import MosqueIcon from 'icon:mosque'
 import ApprovalIcon from '@mui/icons-material/ApprovalOutlined'
 import ReliefEndIcon from '@mui/icons-material/EventNoteOutlined'
 import ReminderIcon from '@mui/icons-material/NotificationsActiveOutlined'
 import LongUnpaidIcon from '@mui/icons-material/Schedule'
 import SendIcon from '@mui/icons-material/SendOutlined'
 import type { ComponentType } from 'react'
+import { Button } from '../../../page/buttons/button'
 import type { Answer } from '../../../page/door'
 import { FigureCard } from '../../../page/rows/figure-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
 import { push } from '../../../page/stack/stack'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { formatAmountShort, formatRupiah } from '../../../shared/money'
-import { formatPeriodLabel } from '../../../shared/periods'
+import { formatPeriodLabel, periodLabel } from '../../../shared/periods'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
+import { openBoxCountForm } from '../../cashbook/boxes/screens/box-count-form'
 import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors-cash-card'
 import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
+import { openClosing } from '../../closings/screens/closing-screen'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
 import { NewsCard } from './news-card'
@@ -93,6 +99,41 @@ function CashCard({ figures: { money }, openTab }: HomeCardProps) {
   )
 }
 
+const BoxButton = ({ home, figures }: HomeCardProps) =>
+  home.kind === 'IBADAH' &&
+  figures.isSetUp &&
+  home.canTakeMoney &&
+  home.canManage && (
+    <Button variant="filled" icon={<MosqueIcon />} onClick={openBoxCountForm} testId="home-box">
+      Hitung kotak amal
+    </Button>
+  )
+
+function ClosingDueCard({ figures: { money } }: HomeCardProps) {
+  const period = money?.closingDue
+  if (!period) return null
+  return (
+    <NewsCard
+      icon={<ClosingIcon />}
+      title={`Tutup buku ${periodLabel(period)} siap`}
+      onClick={() => openClosing(period)}
+      testId="home-close-due"
+    />
+  )
+}
+
+const ClosingCheckCards = ({ figures: { money } }: HomeCardProps) =>
+  money?.closingsToCheck.map(period => (
+    <NewsCard
+      key={period}
+      urgent
+      icon={<CheckReportIcon />}
+      title={`Periksa laporan kas ${periodLabel(period)}`}
+      onClick={() => openClosing(period)}
+      testId={`home-close-check-${period}`}
+    />
+  ))
+
 function WaitingExpensesCard({ figures: { money } }: HomeCardProps) {
   const waiting = money?.waitingExpenses ?? []
   if (waiting.length === 0) return null
@@ -152,9 +193,12 @@ const EndingReliefCards = ({ figures }: HomeCardProps) =>
 
 /** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
 export const homeCards: readonly ComponentType<HomeCardProps>[] = [
+  BoxButton,
   MembersCard,
   ReadyBillsCard,
   CashCard,
+  ClosingDueCard,
+  ClosingCheckCards,
   WaitingExpensesCard,
   UnpaidCard,
   HeldCashCard,

@@ -1,3 +1,5 @@
+import ReportsIcon from 'icon:bar_chart'
+import MosqueIcon from 'icon:mosque'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
 import MembersIcon from '@mui/icons-material/GroupsOutlined'
 import UnpaidIcon from '@mui/icons-material/NotificationsActiveOutlined'
@@ -8,6 +10,8 @@ import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
+import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
+import { CashReportScreen } from '../../closings/screens/cash-report-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { type FeatureTile, FeatureTiles } from './feature-tiles'
@@ -26,6 +30,14 @@ const entries: readonly TileEntry[] = [
     Screen: FeeListScreen,
   },
   {
+    label: 'Kotak amal',
+    icon: <MosqueIcon />,
+    testId: 'home-box-list',
+    category: 'operational',
+    Screen: BoxCountsScreen,
+    isFor: ({ home }) => home.kind === 'IBADAH',
+  },
+  {
     label: 'Belum bayar & pengingat',
     icon: <UnpaidIcon />,
     testId: 'home-unpaid-open',
@@ -39,6 +51,14 @@ const entries: readonly TileEntry[] = [
     testId: 'home-classes',
     category: 'operational',
     Screen: MemberClassesScreen,
+  },
+  {
+    label: 'Laporan & tutup buku',
+    icon: <ReportsIcon />,
+    testId: 'home-reports',
+    category: 'money',
+    Screen: CashReportScreen,
+    isFor: ({ figures }) => figures.money !== undefined,
   },
   {
     label: 'Kas saya',

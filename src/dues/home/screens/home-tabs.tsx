@@ -1,3 +1,4 @@
+import ReportsIcon from 'icon:bar_chart'
 import CashIcon from '@mui/icons-material/AccountBalanceWalletOutlined'
 import MembersIcon from '@mui/icons-material/GroupsOutlined'
 import BillsIcon from '@mui/icons-material/ReceiptLongOutlined'
@@ -6,6 +7,7 @@ import type { PageTab } from '../../../page/frame/tabbed-page'
 import { type GroupKind, groupKindEntry } from '../../../shared/group-kinds'
 import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
 import { CashTab } from '../../cashbook/screens/cash-tab'
+import { CashReportTab } from '../../closings/screens/cash-report-screen'
 import { MembersTab } from '../../members/screens/members-tab'
 
 const membersTab = (kind: GroupKind): PageTab => ({
@@ -21,11 +23,12 @@ const bills: PageTab = {
   page: <BillsOfMonthScreen />,
 }
 const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab /> }
+const reports: PageTab = { key: 'reports', label: 'Laporan', icon: <ReportsIcon />, page: <CashReportTab /> }
 
 /** The home's tabs after the first, for each kind of group. */
 export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
   LINGKUNGAN: [membersTab('LINGKUNGAN'), bills, cash],
   KOMUNITAS: [membersTab('KOMUNITAS'), bills, cash],
   ARISAN: [membersTab('ARISAN'), cash],
-  IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }],
+  IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }, reports],
 }

@@ -1,4 +1,5 @@
 import BackupIcon from 'icon:backup'
+import OfficersIcon from 'icon:groups'
 import SyncIcon from 'icon:sync'
 import UpdateIcon from 'icon:system_update_alt'
 import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
@@ -19,6 +20,7 @@ import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-s
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
 import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collector-blocks-screen'
+import { OfficersScreen } from '../../closings/officers/screens/officers-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { BillSettingsScreen } from './bill-settings-screen'
@@ -81,6 +83,13 @@ export const settingsEntries: Entries = [
     testId: 'settings-payments',
     Screen: PaymentSettingsScreen,
     isFor: ({ canChangeSettings }) => canChangeSettings,
+  },
+  {
+    label: 'Pengurus',
+    detail: 'Jabatan, riwayat, serah terima',
+    icon: <OfficersIcon />,
+    testId: 'settings-officers',
+    Screen: OfficersScreen,
   },
   {
     label: 'Akun masuk & PIN',

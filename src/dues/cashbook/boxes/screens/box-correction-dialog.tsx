@@ -1,0 +1,34 @@
+import { DialogFrame } from '../../../../page/dialogs/dialog-frame'
+import { useAction } from '../../../../page/door'
+import { CountedAmountField } from '../../../../page/fields/amount-field'
+import { useForm } from '../../../../page/fields/form'
+import { TextField } from '../../../../page/fields/text-field'
+import { Note } from '../../../../page/layout/text'
+import type { Close } from '../../../../page/stack/stack'
+import { boxTexts } from '../../../../shared/labels/cashbook'
+import type { BoxCorrectionInput, BoxCount } from '../box-counts'
+
+export function BoxCorrectionDialog({ count, close }: { count: BoxCount; close: Close<void> }) {
+  const { id, amount, counter, witness } = count
+  const { form, field } = useForm<BoxCorrectionInput>(
+    { amount, reason: '', counter, witness },
+    'box-correction',
+  )
+  const correct = useAction('boxes', 'correct', { done: 'Koreksi tercatat', then: () => close() })
+  return (
+    <DialogFrame
+      title="Koreksi hitungan"
+      confirmLabel="Simpan koreksi"
+      confirmTestId="box-correction-ok"
+      busy={correct.busy}
+      onConfirm={() => correct(id, form)}
+      onCancel={close}
+    >
+      <Note>{boxTexts.locked}</Note>
+      <CountedAmountField {...field('amount')} label="Jumlah yang benar (Rp)" />
+      <TextField {...field('reason')} label="Alasan" />
+      <TextField {...field('counter')} label="Penghitung" capitalize="words" />
+      <TextField {...field('witness')} label="Saksi" capitalize="words" />
+    </DialogFrame>
+  )
+}

@@ -1,0 +1,113 @@
+import ApprovalIcon from 'icon:approval'
+import LockIcon from 'icon:lock'
+import ReplyIcon from 'icon:reply'
+import SendIcon from 'icon:send'
+import { Button } from '../../../page/buttons/button'
+import { askKetuaApproval } from '../../../page/dialogs/approval'
+import { askReason, confirmDialog } from '../../../page/dialogs/dialogs'
+import { useAction } from '../../../page/door'
+import { MainAction } from '../../../page/frame/bottom-areas'
+import { Note } from '../../../page/layout/text'
+import { closingWords } from '../../../shared/labels/closings'
+import { periodLabel } from '../../../shared/periods'
+import type { CashCount } from '../closing-steps'
+import type { Closing } from './closing-screen'
+
+interface ActionProps {
+  closing: Closing
+  /** As it stands in the fields. */
+  count: CashCount
+}
+
+/** The step that the closing waits for, where this officer can take it. */
+export function nextStep(props: ActionProps) {
+  const { stage, canEdit, chairHere, otherApprover } = props.closing
+  if (stage === 'sent') return (chairHere || canEdit) && <CheckButtons {...props.closing} />
+  if (stage === 'published' || !canEdit) return undefined
+  return stage === 'draft' && otherApprover ? <SendButton {...props} /> : <PublishButton {...props} />
+}
+
+function SendButton({ closing, count }: ActionProps) {
+  const send = useAction('closings', 'send', { done: 'Laporan dikirim ke Ketua untuk diperiksa' })
+  return (
+    <MainAction
+      icon={<SendIcon />}
+      busy={send.busy}
+      onClick={() => send(closing.period, count)}
+      testId="close-send"
+    >
+      Kirim ke Ketua untuk diperiksa
+    </MainAction>
+  )
+}
+
+/** For the chair, on her own phone or beside the treasurer. */
+function CheckButtons({ period, chairHere, asksChairPin }: Closing) {
+  const approve = useAction('closings', 'approve', { done: 'Laporan disetujui' })
+  const giveBack = useAction('closings', 'giveBack', { done: 'Dikembalikan ke Bendahara' })
+  const label = periodLabel(period)
+  const pin = chairHere ? '' : '-pin'
+
+  const askAndApprove = () =>
+    asksChairPin
+      ? askKetuaApproval(`Ketua memeriksa laporan ${label} dan menyetujuinya.`, chair =>
+          approve.attempt(period, chair),
+        )
+      : approve(period)
+
+  async function askAndGiveBack() {
+    const note = await askReason('Minta perbaiki', 'Kirim', { label: 'Apa yang perlu diperbaiki' })
+    if (!note) return
+    const message = `Ketua meminta laporan ${label} diperbaiki.`
+    if (asksChairPin) await askKetuaApproval(message, chair => giveBack.attempt(period, note, chair), 'Kirim')
+    else await giveBack(period, note)
+  }
+  return (
+    <>
+      {!chairHere && <Note>Ketua memeriksa di HP-nya. Bila Ketua ada di sini, Ketua bisa mengisi PIN.</Note>}
+      <Button
+        variant={chairHere ? 'filled' : 'outlined'}
+        icon={<ApprovalIcon />}
+        busy={approve.busy}
+        onClick={askAndApprove}
+        testId={`close-approve${pin}`}
+      >
+        {chairHere ? 'Setujui' : 'Ketua periksa di HP ini'}
+      </Button>
+      <Button
+        variant={chairHere ? 'outlined' : 'text'}
+        icon={<ReplyIcon />}
+        busy={giveBack.busy}
+        onClick={askAndGiveBack}
+        testId={`close-fix${pin}`}
+      >
+        Minta perbaiki
+      </Button>
+    </>
+  )
+}
+
+export function PublishButton({ closing: { period, stage, otherApprover }, count }: ActionProps) {
+  const publish = useAction('closings', 'publish', { done: 'Laporan terbit' })
+  const button = { icon: <LockIcon />, busy: publish.busy, testId: 'close-publish' }
+
+  async function confirmAndPublish() {
+    const body = 'Laporan terbit terkunci dan tidak bisa diubah. Koreksi masuk ke laporan berikutnya.'
+    if (await confirmDialog('Terbitkan laporan?', 'Terbitkan', { body, confirmTestId: 'close-publish-ok' }))
+      await publish(period, stage === 'draft' ? { count } : {})
+  }
+  async function explainAndPublish() {
+    const body = `Alasannya tampil di laporan sebagai "${closingWords.unchecked}".`
+    const skipReason = await askReason('Terbitkan tanpa diperiksa Ketua?', 'Terbitkan', { body })
+    if (skipReason) await publish(period, { count, skipReason })
+  }
+  return stage === 'draft' && otherApprover ? (
+    <Button {...button} onClick={explainAndPublish}>
+      Terbitkan tanpa diperiksa
+    </Button>
+  ) : (
+    <MainAction {...button} onClick={confirmAndPublish}>
+      Terbitkan
+    </MainAction>
+  )
+}

@@ -1,0 +1,106 @@
+import CopyIcon from 'icon:content_copy'
+import DevicesIcon from 'icon:devices'
+import PdfIcon from 'icon:picture_as_pdf'
+import ReplyIcon from 'icon:reply'
+import { useState } from 'react'
+import { Button, ButtonRow } from '../../../page/buttons/button'
+import { type Answer, ask, useAnswer } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
+import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
+import { EmptyStateText } from '../../../page/rows/empty-state'
+import { ListRow } from '../../../page/rows/list-row'
+import { NoticeCard } from '../../../page/rows/notice-card'
+import { RowGroup } from '../../../page/rows/row-group'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { shareGeneratedFile, shareText } from '../../../page/sharing'
+import { push } from '../../../page/stack/stack'
+import { closingWords } from '../../../shared/labels/closings'
+import { periodLabel } from '../../../shared/periods'
+import { CashCountFields } from './cash-count-fields'
+import { nextStep } from './closing-actions'
+import { ReportCard } from './report-card'
+import { stageSign } from './stage-sign'
+
+type Page = Answer<'closings', 'page'>
+
+export type Closing = NonNullable<Page['shown']> & Pick<Page, 'stage'> & { period: string }
+
+export const openClosing = (period: string) => push(() => <ClosingScreen period={period} />)
+
+/** Where one period is counted, sent to the chair, checked and published. */
+function ClosingScreen({ period }: { period: string }) {
+  const page = useAnswer('closings', 'page', period)
+  const { stage, shown } = page
+  const [typed, setTyped] = useState(shown?.count)
+  const count = typed ?? shown?.count
+  const closing = shown && { ...shown, stage, period }
+  return (
+    <PageFrame
+      title={`Tutup buku ${periodLabel(period)}`}
+      testId="close-screen"
+      bottom={closing && count && nextStep({ closing, count })}
+    >
+      <Status {...page} />
+      {closing && count ? (
+        <>
+          <ReportCard {...closing.report} />
+          {closing.canEdit && stage === 'draft' && (
+            <CashCountFields closing={closing} count={count} onChange={setTyped} />
+          )}
+          <Sharing {...closing} />
+        </>
+      ) : (
+        <EmptyStateText text={page.refusal ?? ''} testId="close-error" />
+      )}
+    </PageFrame>
+  )
+}
+
+function Status({ stage, fingerprint, publishedElsewhere, shown }: Page) {
+  const texts = {
+    draft: 'Draf',
+    sent: 'Menunggu diperiksa Ketua',
+    checked: 'Sudah diperiksa Ketua, siap terbit',
+    published: `Terbit, terkunci · sidik ${fingerprint}`,
+  }
+  return (
+    <>
+      <RowGroup>
+        <ListRow {...stageSign(stage)} title={texts[stage]} titleTone="strong" testId="close-status" />
+      </RowGroup>
+      {publishedElsewhere && (
+        <NoticeCard tone="info" icon={<DevicesIcon />} testId="close-other-device">
+          {closingWords.otherDevice}
+        </NoticeCard>
+      )}
+      {stage === 'draft' && shown?.fixNote && (
+        <NoticeCard tone="error" icon={<ReplyIcon />} testId="close-fix-note">
+          Ketua minta perbaiki: {shown.fixNote}
+        </NoticeCard>
+      )}
+    </>
+  )
+}
+
+function Sharing({ period, stage }: Closing) {
+  const subject = 'Laporan kas'
+  const text = useTask(async () => shareText(await ask('closings', 'text', period), subject))
+  const pdf = useTask(() =>
+    shareGeneratedFile(`laporan-kas-${period}.pdf`, () => ask('closings', 'pdf', period), subject),
+  )
+  return (
+    <>
+      <SectionHeader title="Bagikan" />
+      <ButtonRow>
+        <Button icon={<CopyIcon />} busy={text.busy} onClick={text} testId="close-wa">
+          Teks grup WA
+        </Button>
+        <Button icon={<PdfIcon />} busy={pdf.busy} onClick={pdf} testId="close-pdf">
+          PDF
+        </Button>
+      </ButtonRow>
+      {stage !== 'published' && <Note>Teks dan PDF sebelum terbit ditandai belum diperiksa.</Note>}
+    </>
+  )
+}
