@@ -1,3 +1,4 @@
+import HandoverIcon from 'icon:how_to_reg'
 import RestoreIcon from 'icon:settings_backup_restore'
 import CasinoIcon from '@mui/icons-material/CasinoOutlined'
 import { type ComponentType, lazy, type ReactElement } from 'react'
@@ -27,6 +28,15 @@ export const otherBeginnings: readonly Beginning[] = [
     testId: 'welcome-restore',
     Screen: lazy(async () => ({
       default: (await import('../../maintenance/backup/screens/first-restore-screen')).FirstRestoreScreen,
+    })),
+  },
+  {
+    title: 'Terima serah terima pengurus',
+    icon: <HandoverIcon />,
+    testId: 'vivov-handover-receive',
+    Screen: lazy(async () => ({
+      default: (await import('../../dues/closings/officers/screens/handover-receive-screen'))
+        .HandoverReceiveScreen,
     })),
   },
 ]

@@ -1,0 +1,115 @@
+import { readFileSync } from 'node:fs'
+import { expect, type Page, test } from '@playwright/test'
+import { addStaff, createGroup, lock, openSettings, owner, setUpHouses, signIn } from './steps'
+
+/** The books go by the worker's clock, which the page's doesn't reach. */
+const travelTo = (page: Page, day: string) =>
+  page.workers()[0].evaluate(day => {
+    const ahead = Date.parse(`${day}T02:00Z`) - Date.now()
+    globalThis.Date = new Proxy(Date, {
+      construct: (Now, args) =>
+        args.length > 0 ? Reflect.construct(Now, args) : new Now(+new Now() + ahead),
+    })
+  }, day)
+
+async function downloadOf(page: Page, button: string) {
+  const downloading = page.waitForEvent('download')
+  await page.getByTestId(button).click()
+  return downloading
+}
+
+test('the treasurer counts and explains, the chair checks by PIN, and the report goes out', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Budi', 'CASHIER', '4321')
+  await page.goBack()
+  await page.goBack()
+  await lock(page)
+  await signIn(page, 'budi', '4321')
+  await page.getByTestId('nav-cash').click()
+  await page.getByTestId('cash-income').click()
+  await page.getByTestId('income-amount').fill('200000')
+  await page
+    .getByTestId(/^income-fund-/)
+    .first()
+    .click()
+  await page.getByTestId('income-save').click()
+  await expect(page.getByTestId('cash-total')).toContainText('Rp200.000')
+
+  await lock(page)
+  await travelTo(page, '2099-05-02')
+  await signIn(page, 'budi', '4321')
+  await page.getByTestId('home-close-due').click()
+  await page
+    .getByTestId(/^close-actual-/)
+    .first()
+    .fill('195000')
+  await expect(page.getByText(/^Selisih .*: kurang Rp5\.000$/)).toBeVisible()
+  await page.getByTestId('close-send').click()
+  await expect(page.getByText('Ada selisih kas. Tulis alasannya')).toBeVisible()
+  await page.getByTestId('close-reason').fill('Uang kembalian kurang')
+  await page.getByTestId('close-send').click()
+  await expect(page.getByTestId('close-status')).toHaveText('Menunggu diperiksa Ketua')
+  await page.getByTestId('close-approve-pin').click()
+  await page.getByTestId('ketua-user').fill(owner.username)
+  await page.getByTestId('ketua-pin-field').fill(owner.pin)
+  await page.getByTestId('ketua-ok').click()
+  await page.getByTestId('close-publish').click()
+  await page.getByTestId('close-publish-ok').click()
+  await expect(page.getByTestId('close-status')).toContainText('Terbit, terkunci')
+
+  const pdf = await downloadOf(page, 'close-pdf')
+  expect(pdf.suggestedFilename()).toBe('laporan-kas-2099-04.pdf')
+  const fingerprint = (await page.getByTestId('close-status').innerText()).match(/sidik \w{8}/)![0]
+  expect(readFileSync(await pdf.path(), 'latin1')).toContain(fingerprint)
+  await page.goBack()
+  await expect(page.getByTestId('home-cash')).toContainText('Rp195.000')
+  await expect(page.getByTestId('home-close-due')).toHaveCount(0)
+})
+
+test('a mosque counts its box, corrects the count and finds it in the year', async ({ page }) => {
+  await createGroup(page, 'Masjid Al-Ikhlas')
+  await setUpHouses(page, { A: 1 })
+  await openSettings(page)
+  await page.getByTestId('vivov-kind-IBADAH').click()
+  await page.goBack()
+  await page.getByTestId('home-box').click()
+  await page.getByTestId('denom-plus-100000').click()
+  await page.getByTestId('denom-plus-50000').click()
+  await page.getByTestId('box-counter').fill('Pak Budi')
+  await page.getByTestId('box-witness').fill('Bu Sri')
+  await page.getByTestId('box-save').click()
+  await page.getByTestId('home-box-list').click()
+  await page.getByTestId(/^box-fix-/).click()
+  await page.getByTestId('box-correction-amount').fill('140000')
+  await page.getByTestId('box-correction-reason').fill('Salah hitung')
+  await page.getByTestId('box-correction-ok').click()
+  await expect(page.getByText('Koreksi -Rp10.000: Salah hitung')).toBeVisible()
+  await page.goBack()
+  await page.getByTestId('nav-reports').click()
+  await expect(page.getByTestId('year-totals')).toContainText('Saldo akhir Rp140.000')
+  expect((await downloadOf(page, 'cash-export')).suggestedFilename()).toMatch(/^buku-kas-\d{4}\.xlsx$/)
+})
+
+test('a treasurer hands the books to the next', async ({ page }) => {
+  await createGroup(page)
+  await openSettings(page, 'officers')
+  await page.getByTestId('officer-add').click()
+  await page.getByTestId('officer-name').fill('Bu Ani')
+  await page.getByTestId('officer-pos-BENDAHARA').click()
+  await page.getByTestId('officer-save').click()
+  await page.getByText('Bu Ani').click()
+  await page.getByTestId('officer-handover').click()
+  await page.getByTestId('handover-to-name').fill('Pak Dedi')
+  await page.getByTestId('handover-start').click()
+  await page.getByTestId('handover-agree-old').click()
+  await expect(page.getByTestId('handover-finish')).toBeDisabled()
+  await page.getByTestId('handover-agree-new').click()
+  await page.getByTestId('handover-finish').click()
+  await expect(page.getByText('Bendahara baru: Pak Dedi. Riwayat')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByTestId(/^officer-old-/)).toContainText('Bu Ani')
+})

@@ -1,0 +1,26 @@
+import RestoreIcon from 'icon:settings_backup_restore'
+import { FirstRestoreScreen } from '../../../../maintenance/backup/screens/first-restore-screen'
+import { PageFrame } from '../../../../page/frame/frame'
+import { Text } from '../../../../page/layout/text'
+import { ListRow } from '../../../../page/rows/list-row'
+import { RowGroup } from '../../../../page/rows/row-group'
+import { push } from '../../../../page/stack/stack'
+
+/** How the books get onto the phone of the officer who takes them over. */
+export const HandoverReceiveScreen = () => (
+  <PageFrame title="Terima serah terima pengurus">
+    <Text>
+      Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu setujui laporannya di Pengaturan, Pengurus.
+    </Text>
+    <RowGroup>
+      <ListRow
+        icon={<RestoreIcon />}
+        title="Pulihkan dari file"
+        detail="Minta pengurus lama mengirim file dari Pengaturan, Cadangan."
+        wholeDetail
+        onClick={() => push(() => <FirstRestoreScreen />)}
+        testId="handover-receive-restore"
+      />
+    </RowGroup>
+  </PageFrame>
+)
