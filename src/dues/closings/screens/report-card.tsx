@@ -1,6 +1,6 @@
 import { Card, Divider } from '../../../page/layout/stacks'
 import { Heading, Text } from '../../../page/layout/text'
-import { TabularAmountRow } from '../../../page/rows/value-rows'
+import { LabelValueRow, TabularAmountRow } from '../../../page/rows/value-rows'
 import { closingWords } from '../../../shared/labels/closings'
 import { formatRupiah } from '../../../shared/money'
 import type { GroupLine, ReportBalanceLine } from '../report/snapshot'
@@ -11,19 +11,16 @@ export function ReportCard(report: Closing['report']) {
   const { opening, moneyIn, moneyOut, receipts, difference, closing, warnings } = report
   return (
     <Card testId="close-report">
-      <TabularAmountRow label="Saldo awal" value={formatRupiah(opening)} />
-      <TabularAmountRow label="Uang masuk" value={`+ ${formatRupiah(moneyIn.total)}`} />
+      <LabelValueRow label="Saldo awal" value={formatRupiah(opening)} />
+      <LabelValueRow label="Uang masuk" value={`+ ${formatRupiah(moneyIn.total)}`} />
       {moneyIn.groups.map(groupRow)}
-      <TabularAmountRow
-        label={`Uang keluar (${receipts} nota)`}
-        value={`- ${formatRupiah(moneyOut.total)}`}
-      />
+      <LabelValueRow label={`Uang keluar (${receipts} nota)`} value={`- ${formatRupiah(moneyOut.total)}`} />
       {moneyOut.groups.map(groupRow)}
       {difference !== undefined && (
-        <TabularAmountRow label={closingWords.difference} value={formatRupiah(difference)} />
+        <LabelValueRow label={closingWords.difference} value={formatRupiah(difference)} />
       )}
       <Divider />
-      <TabularAmountRow label="Saldo akhir" value={formatRupiah(closing.total)} bold />
+      <LabelValueRow label="Saldo akhir" value={formatRupiah(closing.total)} emphasis />
       {closing.accounts.map(balanceRow)}
       <Heading size="small">Pos dana</Heading>
       {closing.funds.map(balanceRow)}
@@ -39,5 +36,5 @@ export function ReportCard(report: Closing['report']) {
 const groupRow = ({ label, amount }: GroupLine) => balanceRow({ id: label, name: label, amount })
 
 const balanceRow = ({ id, name, amount }: ReportBalanceLine) => (
-  <TabularAmountRow key={id} label={name} value={formatRupiah(amount)} small />
+  <TabularAmountRow key={id} label={name} value={formatRupiah(amount)} />
 )

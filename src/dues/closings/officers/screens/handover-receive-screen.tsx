@@ -1,10 +1,12 @@
+import JoinIcon from 'icon:person_add'
 import RestoreIcon from 'icon:settings_backup_restore'
 import { FirstRestoreScreen } from '../../../../maintenance/backup/screens/first-restore-screen'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Text } from '../../../../page/layout/text'
 import { ListRow } from '../../../../page/rows/list-row'
 import { RowGroup } from '../../../../page/rows/row-group'
-import { push } from '../../../../page/stack/stack'
+import { push, replace } from '../../../../page/stack/stack'
+import { JoinStoreScreen } from '../../../../sync/screens/join-store-screen'
 
 /** How the books get onto the phone of the officer who takes them over. */
 export const HandoverReceiveScreen = () => (
@@ -13,6 +15,15 @@ export const HandoverReceiveScreen = () => (
       Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu setujui laporannya di Pengaturan, Pengurus.
     </Text>
     <RowGroup>
+      <ListRow
+        icon={<JoinIcon />}
+        title="Gabung dengan kode"
+        detail="Minta kodenya kepada pengurus lama, dari Pengaturan, Sinkronisasi. Perlu internet."
+        wholeDetail
+        // In this page's place: the welcome below shows how far the joining has come.
+        onClick={() => replace<void>(close => <JoinStoreScreen close={close} />)}
+        testId="handover-receive-join"
+      />
       <ListRow
         icon={<RestoreIcon />}
         title="Pulihkan dari file"
