@@ -1,7 +1,8 @@
-import { useSyncExternalStore } from 'react'
+import { useLayoutEffect, useSyncExternalStore } from 'react'
 import type { Progress } from '../app/messages'
 
 let running: { id: number; progress: Progress } | undefined
+let ownBars = 0
 const watchers = new Set<() => void>()
 
 function set(next: typeof running): void {
@@ -21,5 +22,17 @@ const watch = (watcher: () => void) => {
   return () => watchers.delete(watcher)
 }
 
-/** How far the long work has come that runs now. */
-export const useProgress = (): Progress | undefined => useSyncExternalStore(watch, () => running?.progress)
+/** How far the long work has come that runs now, unless a page shows that by itself. */
+export const useProgress = (): Progress | undefined =>
+  useSyncExternalStore(watch, () => (ownBars > 0 ? undefined : running?.progress))
+
+/** For a page that waits with a bar of its own, and may be left meanwhile: the frame's dialog stays away. */
+export function useOwnProgress(): Progress | undefined {
+  useLayoutEffect(() => {
+    ownBars++
+    return () => {
+      ownBars--
+    }
+  }, [])
+  return useSyncExternalStore(watch, () => running?.progress)
+}

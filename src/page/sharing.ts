@@ -1,3 +1,4 @@
+import type { NamedFile } from '../documents/named-file'
 import { openLink, saveFile, share } from '../platform/share'
 import { newInvalidError } from '../shared/errors'
 import { whatsAppChatUri } from '../shared/phones'
@@ -42,10 +43,14 @@ export async function shareGeneratedFile(
   mimeType = 'application/pdf',
 ): Promise<void> {
   const content = await runWithFeedback(build)
-  if (content === undefined) return
-  if (tapIsOver() && !(await confirmDialog('Berkas siap dibagikan', 'Bagikan', { body: fileName }))) return
-  const file = new File([content], fileName, { type: mimeType })
+  if (content !== undefined) await shareFile({ name: fileName, content: new Blob([content], { type: mimeType }) }, subject)
+}
+
+/** The same for a file that is there already. */
+export async function shareFile({ name, content }: NamedFile, subject: string): Promise<void> {
+  if (tapIsOver() && !(await confirmDialog('Berkas siap dibagikan', 'Bagikan', { body: name }))) return
+  const file = new File([content], name, { type: content.type })
   if ((await share({ files: [file], title: subject })) !== 'impossible') return
   saveFile(file)
-  showInfoSnackbar(`${fileName} disimpan di unduhan`)
+  showInfoSnackbar(`${name} disimpan di unduhan`)
 }

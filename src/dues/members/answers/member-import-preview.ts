@@ -1,21 +1,25 @@
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
+import { groupKindWords } from '../../../group/group-kind'
 import { newMemberRows, planMemberImport } from '../import/member-import'
 
 /** What an officer is shown of a file before anything is saved. */
 export function previewMemberImport(context: ServiceContext, table: ImportTable) {
   const plan = planMemberImport(context, table)
-  const wrongRows = plan.rows.filter(({ problems }) => problems.length > 0).length
+  const wrong = plan.rows.filter(({ problems }) => problems.length > 0)
+  const sound = plan.rows.filter(({ problems }) => problems.length === 0)
   return {
     notes: plan.notes,
-    rows: plan.rows.map(({ rowNumber, draft, problems, notes }) => ({
+    /** The wrong ones first: among two hundred nobody would find them. */
+    rows: [...wrong, ...sound].map(({ rowNumber, draft, problems, notes }) => ({
       rowNumber,
       title: [`Baris ${rowNumber}`, draft.code, draft.name].filter(Boolean).join(' · '),
       problems,
       notes,
     })),
-    wrongRows,
+    wrongRows: wrong.length,
+    memberWord: groupKindWords(context.db).member.toLowerCase(),
     newRows: newMemberRows(plan).length,
-    canSave: plan.rows.length > 0 && wrongRows === 0,
+    canSave: plan.rows.length > 0 && wrong.length === 0,
   }
 }
