@@ -10,6 +10,7 @@ import { gzipSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
 import { build, createServer, preview } from 'vite'
 import { findBrowser } from '../scripts/find-browser.mjs'
+import { reportFiles } from './files.mjs'
 import { watchPage } from './watch-page.mjs'
 
 const SLOWER = 6
@@ -37,6 +38,7 @@ await tap('pin-ok')()
 await report('members board', '[data-testid^=house-]', tap('nav-members'), tap('nav-home'))
 await tap('nav-members')()
 await report("a member's page", '[data-testid=member-detail]', tap('house-A-1'), () => page.goBack())
+await reportFiles(page)
 console.log(`first download, compressed: ${downloadSizes()}`)
 
 await page.context().close()

@@ -43,7 +43,8 @@ export async function shareGeneratedFile(
   mimeType = 'application/pdf',
 ): Promise<void> {
   const content = await runWithFeedback(build)
-  if (content !== undefined) await shareFile({ name: fileName, content: new Blob([content], { type: mimeType }) }, subject)
+  if (content !== undefined)
+    await shareFile({ name: fileName, content: new Blob([content], { type: mimeType }) }, subject)
 }
 
 /** The same for a file that is there already. */

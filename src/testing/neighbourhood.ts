@@ -35,9 +35,8 @@ export async function neighbourhoodImage(): Promise<Uint8Array> {
   return storage.exportBytes(MAIN_DATABASE)
 }
 
-function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
-  let now = Date.parse('2025-01-01T02:00:00.000Z')
-  setAppClock(() => new Date(now++))
+/** Before its first house. */
+export function anEmptyNeighbourhood(storage: DeviceStorage): ServiceContext {
   registerBillingApp(duesBillingApp)
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const owner = setupBusiness(
@@ -54,6 +53,14 @@ function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
   }
   changeGroupKind(context, 'LINGKUNGAN')
   saveDuesSettings(db, { setUpAt: nowIso() })
+  return context
+}
+
+function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
+  let now = Date.parse('2025-01-01T02:00:00.000Z')
+  setAppClock(() => new Date(now++))
+  const context = anEmptyNeighbourhood(storage)
+  const { db } = context
   openDuesAutoShift(context)
   const fees = { keamanan: 50_000, sampah: 25_000, kas: 15_000, sosial: 10_000 }
   inTransaction(db, () => {

@@ -1,34 +1,31 @@
 import { bench, describe } from 'vitest'
 import { productImporter } from '../../catalog/import/product-importer'
-import { inTransaction } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
 import { customerImporter } from '../../customers/import/customer-importer'
-import { importMembers } from '../../dues/members/import/member-import'
+import { importMembers, planMemberImport } from '../../dues/members/import/member-import'
 import { aTable } from '../../testing/files'
-import { aNeighbourhood } from '../../testing/neighbourhood'
+import { anEmptyNeighbourhood } from '../../testing/neighbourhood'
+import { temporaryStorage } from '../../testing/storage'
 import type { ImportTable } from '../tabular-file'
 import type { Importer } from './importer'
 import { applyImport, planImport } from './run'
 
-// Into the books of 1,000 houses. Ten times the rows may take twelve times as long.
+// Planning and applying, each round in new books. Ten times the rows may take twelve times as long.
 
-const context = await aNeighbourhood()
-const options = { warmupIterations: 0, iterations: 3, time: 0, warmupTime: 0 }
+const lengths = [500, 5000]
+const ROUNDS = 3
+const options = { iterations: ROUNDS, time: 0, warmupIterations: 0, warmupTime: 0 }
 
-const planAndApply = (importer: Importer) => (table: ImportTable) => {
+const planAndApply = (importer: Importer) => (context: ServiceContext, table: ImportTable) => {
   planImport(context, importer, table)
   applyImport(context, importer, table)
 }
 
-const customers = {
-  titles: 'nama;telepon;alamat;poin;deposit;piutang',
-  line: (n: number) => `Pelanggan ${n};0812${1_000_000 + n};Jl. Melati ${n};120;50.000;75.000`,
-}
-
 const imports = {
-  'new customers': { ...customers, run: planAndApply(customerImporter) },
-  'customers, and the same file again': {
-    ...customers,
-    run: (table: ImportTable) => [1, 2].map(() => planAndApply(customerImporter)(table)),
+  customers: {
+    titles: 'nama;telepon;alamat;poin;deposit;piutang',
+    line: (n: number) => `Pelanggan ${n};0812${1_000_000 + n};Jl. Melati ${n};120;50.000;75.000`,
+    run: planAndApply(customerImporter),
   },
   products: {
     titles: 'nama;harga;sku;barcode;stok;satuan;kategori',
@@ -38,29 +35,22 @@ const imports = {
   houses: {
     titles: 'kode;nama;hp;tunggakan;titipan',
     line: (n: number) => `Z-${n};Warga ${n};0813${1_000_000 + n};85.000;15.000`,
-    run: (table: ImportTable) => importMembers(context, table),
+    run: (context: ServiceContext, table: ImportTable) => {
+      planMemberImport(context, table)
+      importMembers(context, table)
+    },
   },
 }
 
 for (const [name, { titles, line, run }] of Object.entries(imports)) {
+  const books: ServiceContext[] = []
+  // The runner calls once before the warm-up and once before the rounds, to see whether it must wait.
+  while (books.length < lengths.length * (ROUNDS + 2))
+    books.push(anEmptyNeighbourhood(await temporaryStorage()))
   describe(name, () => {
-    for (const length of [500, 5000]) {
+    for (const length of lengths) {
       const table = aTable(titles, ...Array.from({ length }, (_, n) => line(n)))
-      bench(`${length} rows`, () => undone(() => run(table)), options)
+      bench(`${length} rows`, () => run(books.pop()!, table), options)
     }
   })
-}
-
-/** Each round finds the books as the first did. */
-function undone(work: () => void): void {
-  const undoing = new Error('undone')
-  const failing = () => {
-    work()
-    throw undoing
-  }
-  try {
-    inTransaction(context.db, failing)
-  } catch (error) {
-    if (error !== undoing) throw error
-  }
 }

@@ -21,6 +21,7 @@ export const backup = {
     lastBackupAt: lastBackupAt(env),
     canShare: mayShareBackups(env),
     canRestore: mayRestore(env),
+    canImport: env.session?.permissions.has('settings.manage') === true,
     mayBeCleared: !(await isStoragePersistent()),
   })),
   make: write.open(env => backupDatabase(env)),

@@ -1,5 +1,6 @@
 import ReportsIcon from 'icon:bar_chart'
 import ClosingIcon from 'icon:lock_clock'
+import UploadIcon from 'icon:upload'
 import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
 import AddIcon from '@mui/icons-material/Add'
 import OpeningIcon from '@mui/icons-material/FlagOutlined'
@@ -30,6 +31,7 @@ import { ExpenseDetailScreen } from './expense-detail-screen'
 import { ExpenseFormScreen } from './expense-form-screen'
 import { FundMoveScreen } from './fund-move-screen'
 import { FundsAndAccountsScreen } from './funds-and-accounts-screen'
+import { OldBookImportScreen } from './old-book-import-screen'
 import { OpeningBalancesScreen } from './opening-balances-screen'
 import { OtherIncomeScreen } from './other-income-screen'
 
@@ -153,6 +155,13 @@ const menu: readonly MenuEntry<Cash>[] = [
     testId: 'cash-opening',
     Screen: OpeningBalancesScreen,
     isFor: ({ canSetOpening }) => canSetOpening,
+  },
+  {
+    label: 'Impor buku kas lama',
+    icon: <UploadIcon />,
+    testId: 'cash-import',
+    Screen: OldBookImportScreen,
+    isFor: ({ canImportOldBook }) => canImportOldBook,
   },
 ]
 

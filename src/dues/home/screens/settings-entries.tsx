@@ -2,6 +2,7 @@ import BackupIcon from 'icon:backup'
 import OfficersIcon from 'icon:groups'
 import SyncIcon from 'icon:sync'
 import UpdateIcon from 'icon:system_update_alt'
+import UploadIcon from 'icon:upload'
 import BlocksIcon from '@mui/icons-material/AssignmentIndOutlined'
 import StaffIcon from '@mui/icons-material/BadgeOutlined'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
@@ -23,6 +24,7 @@ import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collect
 import { OfficersScreen } from '../../closings/officers/screens/officers-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
+import { MemberImportScreen } from '../../members/screens/member-import-screen'
 import { BillSettingsScreen } from './bill-settings-screen'
 
 type Entries = readonly MenuEntry<Answer<'home', 'settings'>>[]
@@ -70,6 +72,13 @@ export const upperSettingsEntries: Entries = [
 
 /** And these below them. Each feature adds its own. */
 export const settingsEntries: Entries = [
+  {
+    label: 'Impor warga dari Excel',
+    icon: <UploadIcon />,
+    testId: 'settings-import',
+    Screen: MemberImportScreen,
+    isFor: ({ canManage }) => canManage,
+  },
   {
     label: 'Profil kelompok & kuitansi',
     icon: <ProfileIcon />,

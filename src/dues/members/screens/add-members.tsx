@@ -4,6 +4,7 @@ import { type Close, push } from '../../../page/stack/stack'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { BulkHousesScreen } from './bulk-houses-screen'
 import { MemberFormScreen } from './member-form-screen'
+import { MemberImportScreen } from './member-import-screen'
 import { PasteListScreen } from './paste-list-screen'
 
 interface WayToAdd {
@@ -34,6 +35,7 @@ const waysToAdd = (memberWord: string): WayToAdd[] => [
     testId: 'add-paste',
     Screen: PasteListScreen,
   },
+  { value: 'import', label: 'Impor dari Excel', testId: 'add-import', Screen: MemberImportScreen },
 ]
 
 export async function showAddMembersMenu(memberKind: MemberKind, memberWord: string): Promise<void> {

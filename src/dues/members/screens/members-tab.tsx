@@ -20,6 +20,7 @@ import { showAddMembersMenu } from './add-members'
 import { HouseBoard } from './house-board'
 import { MemberClassesScreen } from './member-classes-screen'
 import { MemberDetailScreen } from './member-detail-screen'
+import { MemberImportButton } from './member-import-screen'
 
 /** The home's tab of the members: how each stands with the month, and the way to everything about them. */
 export function MembersTab() {
@@ -88,6 +89,7 @@ export function MembersTab() {
               Tambah
             </Button>
           )}
+          {canManage && !search.trim() && <MemberImportButton />}
         </EmptyState>
       )}
     </PageFrame>
@@ -102,8 +104,8 @@ const Actions = styled('div')({
 })
 
 const emptyTexts = {
-  RUMAH: 'Belum ada rumah. Tambah per blok sekaligus, atau tempel daftar dari grup WA.',
-  ORANG: 'Belum ada anggota. Tambah satu per satu, atau tempel daftar dari grup WA.',
+  RUMAH: 'Belum ada rumah. Tambah per blok sekaligus, tempel daftar dari grup WA, atau impor dari Excel.',
+  ORANG: 'Belum ada anggota. Tambah satu per satu, tempel daftar dari grup WA, atau impor dari Excel.',
 }
 
 type ListedMember = NonNullable<Answer<'members', 'tab'>['members']>[number]

@@ -3,6 +3,8 @@ import MoreIcon from 'icon:more_vert'
 import SaveIcon from 'icon:save'
 import RestoreIcon from 'icon:settings_backup_restore'
 import ShareIcon from 'icon:share'
+import { ExportSection } from '../../../documents/export/screens/export-section'
+import { ImportSection } from '../../../documents/imports/screens/import-section'
 import { Button } from '../../../page/buttons/button'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { ask, useAction, useAnswer } from '../../../page/door'
@@ -20,7 +22,7 @@ import { askBackupApproval } from './backup-approval'
 import { useRestore } from './restore-flow'
 
 export function BackupScreen() {
-  const { files, lastBackupAt, canShare, canRestore, mayBeCleared } = useAnswer('backup', 'page')
+  const { files, lastBackupAt, canShare, canRestore, canImport, mayBeCleared } = useAnswer('backup', 'page')
   const make = useAction('backup', 'make', { done: 'Backup dibuat' })
   const restore = useRestore(canRestore)
 
@@ -59,6 +61,8 @@ export function BackupScreen() {
           Pulihkan dari file
         </Button>
       </Columns>
+      {canShare && <ExportSection />}
+      {canImport && <ImportSection />}
       {files.length > 0 && (
         <>
           <SectionHeader title="File backup di HP ini" />

@@ -1,0 +1,54 @@
+/** The largest import and the export of everything: how long they take, and whether the page stays alive meanwhile. */
+export async function reportFiles(page) {
+  const click = testId => page.getByTestId(testId).last().click()
+  const shown = locator => locator.waitFor({ timeout: 300_000 })
+  await click('nav-home')
+  for (const step of ['home-menu', 'home-menu-settings', 'settings-backup']) await click(step)
+
+  await watch(page, 'export of everything', 'export-all', () =>
+    shown(page.getByText('Berkas siap dibagikan')),
+  )
+  await page.goBack()
+
+  await page.getByTestId('backup').getByTestId('settings-import').click()
+  const rows = Array.from({ length: 5000 }, (_, n) => `Pelanggan ${n};0812${1_000_000 + n};50.000`)
+  const buffer = Buffer.from(['nama;telepon;deposit', ...rows].join('\n'))
+  page.once('filechooser', chooser => chooser.setFiles({ name: 'data.csv', mimeType: 'text/csv', buffer }))
+  await watch(page, 'preview of 5,000 customers', 'import-pick-customers', () =>
+    shown(page.getByTestId('stat-new')),
+  )
+  await click('import-save')
+  await watch(page, 'saving them', 'import-confirm', () => shown(page.getByTestId('import-result')))
+}
+
+async function watch(page, name, button, ended) {
+  await page.getByTestId(button).scrollIntoViewIfNeeded()
+  await page.evaluate(startWatching)
+  await page.getByTestId(button).click()
+  await ended()
+  const { total, longestTask, steps } = await page.evaluate(() => stopWatching())
+  console.log(
+    `${name}: ${total} ms, ${steps} steps of progress shown, the page's longest task ${longestTask} ms`,
+  )
+}
+
+/** Runs in the page. The browser tells only of tasks from 50 ms up. */
+function startWatching() {
+  const start = performance.now()
+  const steps = new Set()
+  let longestTask = 0
+  const tasks = new PerformanceObserver(list => {
+    longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration))
+  })
+  tasks.observe({ type: 'longtask' })
+  const bars = new MutationObserver(() => {
+    const bar = document.querySelector('progress, [role=progressbar]')
+    if (bar) steps.add(bar.parentElement.textContent)
+  })
+  bars.observe(document, { subtree: true, childList: true, characterData: true })
+  globalThis.stopWatching = () => {
+    tasks.disconnect()
+    bars.disconnect()
+    return { total: Math.round(performance.now() - start), longestTask, steps: steps.size }
+  }
+}
