@@ -7,6 +7,7 @@ import { PhoneField, TextField } from '../../page/fields/text-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
 import type { Close } from '../../page/stack/stack'
+import { InviteFooterSwitch } from '../../printing/screens/invite-footer-switch'
 import { AppIdentity } from '../../shared/identity'
 
 const roundings = [
@@ -49,6 +50,7 @@ export function StoreProfileScreen({ close }: { close: Close<void> }) {
       <TextField {...field('address')} label="Alamat" lines={2} />
       <PhoneField {...field('phone')} label="No. HP / WhatsApp toko" />
       <TextField {...field('receiptFooter')} label="Tulisan di bawah nota" lines={2} />
+      <InviteFooterSwitch />
       <PercentField {...field('taxRateBps')} label="Pajak (%)" hint="kosong = tanpa pajak" />
       <SwitchRow {...field('taxInclusive')} label="Harga sudah termasuk pajak" />
       <SelectField

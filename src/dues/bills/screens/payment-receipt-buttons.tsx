@@ -1,9 +1,11 @@
-import ChatIcon from '@mui/icons-material/ChatOutlined'
-import PdfIcon from '@mui/icons-material/PictureAsPdfOutlined'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
+import ChatIcon from 'icon:chat'
+import PdfIcon from 'icon:picture_as_pdf'
+import PrintIcon from 'icon:print'
+import { Button } from '../../../page/buttons/button'
 import { ask } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
+import { Inline } from '../../../page/layout/stacks'
+import { printPaper, useHasPrinter } from '../../../page/printing'
 import { openWhatsAppChat, shareGeneratedFile } from '../../../page/sharing'
 
 interface PaymentReceiptButtonsProps {
@@ -12,39 +14,40 @@ interface PaymentReceiptButtonsProps {
   number: string
 }
 
-/** The receipt of a payment, as a message to its payer or as a file. */
+/** The receipt of a payment: as a message to its payer, and on paper or, without a printer, as a file. */
 export function PaymentReceiptButtons({ paymentId, number }: PaymentReceiptButtonsProps) {
+  const hasPrinter = useHasPrinter()
   const sendMessage = useTask(async () => {
     const { phone, text } = await ask('bills', 'receiptMessage', paymentId)
     await openWhatsAppChat(phone, text)
   })
-  const sharePdf = useTask(() =>
-    shareGeneratedFile(
-      `kuitansi-${number}.pdf`,
-      () => ask('bills', 'receiptPdf', paymentId),
-      `Kuitansi ${number}`,
-    ),
+  const handOut = useTask(async () =>
+    hasPrinter
+      ? printPaper(await ask('bills', 'receiptPaper', paymentId))
+      : shareGeneratedFile(
+          `kuitansi-${number}.pdf`,
+          () => ask('bills', 'receiptPdf', paymentId),
+          `Kuitansi ${number}`,
+        ),
   )
   return (
-    <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+    <Inline>
       <Button
-        variant="outlined"
-        startIcon={<ChatIcon />}
-        onClick={() => sendMessage()}
-        loading={sendMessage.busy}
-        data-testid={`receipt-wa-${paymentId}`}
+        icon={<ChatIcon />}
+        onClick={sendMessage}
+        busy={sendMessage.busy}
+        testId={`receipt-wa-${paymentId}`}
       >
         Kuitansi WA
       </Button>
       <Button
-        variant="outlined"
-        startIcon={<PdfIcon />}
-        onClick={() => sharePdf()}
-        loading={sharePdf.busy}
-        data-testid={`receipt-print-${paymentId}`}
+        icon={hasPrinter ? <PrintIcon /> : <PdfIcon />}
+        onClick={handOut}
+        busy={handOut.busy}
+        testId={`receipt-print-${paymentId}`}
       >
-        PDF
+        {hasPrinter ? 'Cetak' : 'PDF'}
       </Button>
-    </Box>
+    </Inline>
   )
 }

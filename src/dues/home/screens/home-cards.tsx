@@ -15,6 +15,7 @@ import { push } from '../../../page/stack/stack'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { formatAmountShort, formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel, periodLabel } from '../../../shared/periods'
+import { ArisanGroupCard, OtherGroupCard } from '../../arisan/screens/arisan-group-card'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { openBoxCountForm } from '../../cashbook/boxes/screens/box-count-form'
 import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors-cash-card'
@@ -194,6 +195,7 @@ const EndingReliefCards = ({ figures }: HomeCardProps) =>
 /** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
 export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   BoxButton,
+  OtherGroupCard,
   MembersCard,
   ReadyBillsCard,
   CashCard,
@@ -204,4 +206,5 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   HeldCashCard,
   LongUnpaidCard,
   EndingReliefCards,
+  ArisanGroupCard,
 ]

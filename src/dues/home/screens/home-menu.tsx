@@ -1,4 +1,5 @@
 import ReportsIcon from 'icon:bar_chart'
+import ArisanIcon from 'icon:casino'
 import MosqueIcon from 'icon:mosque'
 import ClassesIcon from '@mui/icons-material/CategoryOutlined'
 import MembersIcon from '@mui/icons-material/GroupsOutlined'
@@ -9,6 +10,7 @@ import SettingsIcon from '@mui/icons-material/SettingsOutlined'
 import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKindEntry } from '../../../shared/group-kinds'
+import { ArisanListScreen } from '../../arisan/screens/arisan-list'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
@@ -36,6 +38,14 @@ const entries: readonly TileEntry[] = [
     category: 'operational',
     Screen: BoxCountsScreen,
     isFor: ({ home }) => home.kind === 'IBADAH',
+  },
+  {
+    label: 'Arisan',
+    icon: <ArisanIcon />,
+    testId: 'home-arisan',
+    category: 'operational',
+    Screen: ArisanListScreen,
+    isFor: ({ home }) => home.kind !== 'ARISAN',
   },
   {
     label: 'Belum bayar & pengingat',

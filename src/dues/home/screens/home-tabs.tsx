@@ -1,10 +1,12 @@
 import ReportsIcon from 'icon:bar_chart'
+import RoundsIcon from 'icon:casino'
 import CashIcon from '@mui/icons-material/AccountBalanceWalletOutlined'
 import MembersIcon from '@mui/icons-material/GroupsOutlined'
 import BillsIcon from '@mui/icons-material/ReceiptLongOutlined'
 import DonorsIcon from '@mui/icons-material/VolunteerActivismOutlined'
 import type { PageTab } from '../../../page/frame/tabbed-page'
 import { type GroupKind, groupKindEntry } from '../../../shared/group-kinds'
+import { RoundsTab } from '../../arisan/screens/arisan-list'
 import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
 import { CashTab } from '../../cashbook/screens/cash-tab'
 import { CashReportTab } from '../../closings/screens/cash-report-screen'
@@ -22,6 +24,7 @@ const bills: PageTab = {
   icon: <BillsIcon />,
   page: <BillsOfMonthScreen />,
 }
+const rounds: PageTab = { key: 'rounds', label: 'Putaran', icon: <RoundsIcon />, page: <RoundsTab /> }
 const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab /> }
 const reports: PageTab = { key: 'reports', label: 'Laporan', icon: <ReportsIcon />, page: <CashReportTab /> }
 
@@ -29,6 +32,6 @@ const reports: PageTab = { key: 'reports', label: 'Laporan', icon: <ReportsIcon 
 export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
   LINGKUNGAN: [membersTab('LINGKUNGAN'), bills, cash],
   KOMUNITAS: [membersTab('KOMUNITAS'), bills, cash],
-  ARISAN: [membersTab('ARISAN'), cash],
+  ARISAN: [rounds, membersTab('ARISAN'), cash],
   IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }, reports],
 }

@@ -1,36 +1,70 @@
-import PlayIcon from '@mui/icons-material/PlayArrow'
-import Button from '@mui/material/Button'
-import Card from '@mui/material/Card'
-import CardContent from '@mui/material/CardContent'
-import Typography from '@mui/material/Typography'
+import ArisanIcon from 'icon:casino'
+import PlayIcon from 'icon:play_arrow'
+import { Button } from '../../../page/buttons/button'
+import { useAnswer } from '../../../page/door'
+import { Card } from '../../../page/layout/stacks'
+import { Text } from '../../../page/layout/text'
 import { push } from '../../../page/stack/stack'
 import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
 import { groupKindEntry } from '../../../shared/group-kinds'
+import { ArisanDetailScreen } from '../../arisan/screens/arisan-detail-screen'
+import { QuickArisanWizard } from '../../arisan/screens/quick-arisan-wizard'
 import type { Home } from './home-cards'
 
+const openWizard = () => push<void>(close => <GroupSetupWizard close={close} />)
+
 /** The first thing that a new group sees. */
-export function SetUpCard({ home: { kind, canManage } }: { home: Home }) {
-  const members = groupKindEntry(kind).memberKind === 'RUMAH' ? 'rumah per blok' : 'anggota'
+export function SetUpCard({ home }: { home: Home }) {
+  if (home.kind === 'ARISAN') return <SetUpArisanCard home={home} />
+  const members = groupKindEntry(home.kind).memberKind === 'RUMAH' ? 'rumah per blok' : 'anggota'
   return (
-    <Card data-testid="home-setup">
-      <CardContent sx={{ display: 'flex', flexDirection: 'column', gap: 1.5 }}>
-        <Typography variant="h6" component="h2">
-          {kind === 'ARISAN' ? 'Atur arisan' : 'Atur kelompok'}
-        </Typography>
-        <Typography>
-          Isi alamat, jenis vivov dan tarifnya, lalu {members}. Sekitar 5 menit. Semua tersimpan di HP ini dan
-          tetap jalan tanpa internet.
-        </Typography>
-        <Button
-          variant="contained"
-          startIcon={<PlayIcon />}
-          disabled={!canManage}
-          onClick={() => push<void>(close => <GroupSetupWizard close={close} />)}
-          data-testid="home-setup-go"
-        >
-          Mulai atur
-        </Button>
-      </CardContent>
+    <Card title="Atur kelompok" testId="home-setup">
+      <Text>
+        Isi alamat, jenis vivov dan tarifnya, lalu {members}. Sekitar 5 menit. Semua tersimpan di HP ini dan
+        tetap jalan tanpa internet.
+      </Text>
+      <Button
+        variant="filled"
+        icon={<PlayIcon />}
+        disabled={!home.canManage}
+        onClick={openWizard}
+        testId="home-setup-go"
+      >
+        Mulai atur
+      </Button>
+    </Card>
+  )
+}
+
+function SetUpArisanCard({ home: { title, canManage } }: { home: Home }) {
+  const { leadsBack: isBesideMainGroup } = useAnswer('arisan', 'groupCard')
+  const setUpQuickly = async () => {
+    const id = await push<string>(close => <QuickArisanWizard name={title} close={close} />)
+    if (id) push(() => <ArisanDetailScreen arisanId={id} />)
+  }
+  return (
+    <Card title="Atur arisan" testId="home-setup">
+      <Text>
+        Arisan saja: nama arisan, setoran, jadwal, giliran, lalu tempel peserta dari WA. Sekitar 3 menit,
+        tetap jalan tanpa internet.
+      </Text>
+      <Button
+        variant="filled"
+        icon={<ArisanIcon />}
+        disabled={!canManage}
+        onClick={setUpQuickly}
+        testId="home-arisan-quick"
+      >
+        Arisan saja
+      </Button>
+      <Button
+        variant="text"
+        disabled={!canManage || isBesideMainGroup}
+        onClick={openWizard}
+        testId="home-setup-go"
+      >
+        Atur lengkap
+      </Button>
     </Card>
   )
 }

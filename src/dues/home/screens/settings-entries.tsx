@@ -1,5 +1,6 @@
 import BackupIcon from 'icon:backup'
 import OfficersIcon from 'icon:groups'
+import PrinterIcon from 'icon:print'
 import SyncIcon from 'icon:sync'
 import UpdateIcon from 'icon:system_update_alt'
 import UploadIcon from 'icon:upload'
@@ -16,6 +17,7 @@ import { BackupScreen } from '../../../maintenance/backup/screens/backup-screen'
 import { UpdateScreen } from '../../../maintenance/update/screens/update-screen'
 import type { Answer } from '../../../page/door'
 import type { MenuEntry } from '../../../page/stack/menu-entries'
+import { PrinterSettingsScreen } from '../../../printing/screens/printer-settings-screen'
 import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
@@ -116,4 +118,5 @@ export const settingsEntries: Entries = [
     Screen: () => <UpdateScreen />,
   },
   { label: 'Sinkronisasi', icon: <SyncIcon />, testId: 'settings-sync', Screen: SyncScreen },
+  { label: 'Printer', icon: <PrinterIcon />, testId: 'settings-printer', Screen: PrinterSettingsScreen },
 ]

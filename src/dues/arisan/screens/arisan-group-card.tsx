@@ -1,0 +1,58 @@
+import AddIcon from 'icon:add'
+import ArisanIcon from 'icon:casino'
+import MainGroupIcon from 'icon:home_work'
+import SwapIcon from 'icon:swap_horiz'
+import { askTextDialog } from '../../../page/dialogs/dialogs'
+import { useAction, useAnswer } from '../../../page/door'
+import { useOneAtATime } from '../../../page/feedback'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+
+/** The home's way from the main group into its arisan group, and back. */
+export function OtherGroupCard() {
+  const { other, leadsBack } = useAnswer('arisan', 'groupCard')
+  const switchGroup = useAction('arisan', 'switchGroup')
+  if (!other) return null
+  return (
+    <RowGroup>
+      <ListRow
+        icon={leadsBack ? <MainGroupIcon /> : <ArisanIcon />}
+        title={`Buka ${other.name}`}
+        detail={leadsBack ? 'Kelompok utama' : 'Kelompok Arisan'}
+        trailing={<SwapIcon />}
+        onClick={() => switchGroup(other.id)}
+        testId="home-other-group"
+      />
+    </RowGroup>
+  )
+}
+
+/** Offers an arisan group to a group that has none. */
+export function ArisanGroupCard() {
+  const { other, canCreate } = useAnswer('arisan', 'groupCard')
+  const createGroup = useAction('arisan', 'createGroup', { done: 'Kelompok Arisan dibuat' })
+  const switchGroup = useAction('arisan', 'switchGroup')
+  const create = useOneAtATime(async () => {
+    const name = await askTextDialog('Tambah kelompok Arisan', 'Buat', {
+      label: 'Nama arisan',
+      min: 3,
+      max: 60,
+      confirmTestId: 'arisan-group-ok',
+    })
+    const id = name && (await createGroup(name))
+    if (id) await switchGroup(id)
+  })
+  if (other || !canCreate) return null
+  return (
+    <RowGroup>
+      <ListRow
+        icon={<ArisanIcon />}
+        title="Ada arisan juga?"
+        detail="Catat di HP ini, dengan kas sendiri"
+        trailing={<AddIcon />}
+        onClick={create}
+        testId="home-add-arisan-group"
+      />
+    </RowGroup>
+  )
+}

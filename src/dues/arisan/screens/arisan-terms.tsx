@@ -1,0 +1,46 @@
+import { RupiahAmountField } from '../../../page/fields/amount-field'
+import { CheckRow, RadioRows } from '../../../page/fields/choice-rows'
+import { DateField } from '../../../page/fields/date-field'
+import { useForm } from '../../../page/fields/form'
+import { SegmentedChoice } from '../../../page/fields/segmented-choice'
+import { TextField } from '../../../page/fields/text-field'
+import { SectionHeader } from '../../../page/rows/section-header'
+import { arisanOrders, arisanSchedules, arisanTexts } from '../../../shared/labels/arisan'
+import type { ArisanDraft } from '../create-arisan'
+
+/** What the full form and the quick set-up both ask. */
+export const useArisanTerms = (today: string, name = '') =>
+  useForm<Omit<ArisanDraft, 'slots'>>(
+    {
+      name,
+      amount: 100_000,
+      cut: 0,
+      every: 'MONTH',
+      firstOn: today,
+      order: 'KOCOK',
+      lateRule: 'POTONG',
+      disclaimerAccepted: false,
+    },
+    'arisan',
+  )
+
+type Fields = Pick<ReturnType<typeof useArisanTerms>, 'field'>
+
+export const asOptions = <Code extends string>(
+  choices: readonly { code: Code; label: string; detail?: string }[],
+) => choices.map(({ code, ...words }) => ({ value: code, ...words }))
+
+export const ArisanTermsFields = ({ field }: Fields) => (
+  <>
+    <TextField {...field('name')} label="Nama arisan" hint="mis. Arisan Ibu-Ibu Blok C" capitalize="words" />
+    <RupiahAmountField {...field('amount')} label="Setoran per bagian" />
+    <SegmentedChoice {...field('every')} label="Jadwal" options={asOptions(arisanSchedules)} />
+    <DateField {...field('firstOn')} label="Pertemuan pertama" />
+    <SectionHeader title="Giliran" />
+    <RadioRows {...field('order')} label="Giliran" options={asOptions(arisanOrders)} />
+  </>
+)
+
+export const DisclaimerRow = ({ field }: Fields) => (
+  <CheckRow {...field('disclaimerAccepted')} label={arisanTexts.disclaimer} />
+)

@@ -1,0 +1,115 @@
+import DrawIcon from 'icon:casino'
+import CashIcon from 'icon:payments'
+import BillIcon from 'icon:receipt_long'
+import HandOverIcon from 'icon:redeem'
+import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
+import { DialogFrame } from '../../../page/dialogs/dialog-frame'
+import { confirmDialog } from '../../../page/dialogs/dialogs'
+import { type Answer, ask, useAction } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
+import { MainAction } from '../../../page/frame/bottom-areas'
+import { Stack } from '../../../page/layout/stacks'
+import { LabelValueRow } from '../../../page/rows/value-rows'
+import { type Close, push } from '../../../page/stack/stack'
+import { formatRupiah } from '../../../shared/money'
+import type { Round } from './round-screen'
+import { useChooseTurn, useDraw } from './round-turn'
+
+interface NextStepProps {
+  round: Round
+  ticked: Round['deposits']
+  onPaid: () => void
+}
+
+/** Bill, take cash, draw, hand over. */
+export function NextStep({ round, ticked, onPaid }: NextStepProps) {
+  if (ticked.length > 0) return <TakeCash round={round} ticked={ticked} onPaid={onPaid} />
+  if (round.billed === 0) return <IssueDeposits round={round} />
+  return round.winner ? <HandOver round={round} /> : <FindWinner round={round} />
+}
+
+function IssueDeposits({ round }: { round: Round }) {
+  const issue = useAction('arisan', 'issueDeposits', { done: ids => `${ids.length} tagihan setoran terbit` })
+  return (
+    <MainAction icon={<BillIcon />} busy={issue.busy} onClick={() => issue(round.id)} testId="round-bill">
+      Tagih setoran
+    </MainAction>
+  )
+}
+
+function TakeCash({ round, ticked, onPaid }: NextStepProps) {
+  const total = formatRupiah(ticked.reduce((sum, { rest }) => sum + rest, 0))
+  const takeCash = useAction('arisan', 'takeCash', { done: paid => `${paid} setoran dicatat`, then: onPaid })
+  const take = useTask(async () => {
+    const question = { body: `Dari ${ticked.length} peserta.`, confirmTestId: 'round-cash-ok' }
+    if (!(await guardMoneyInShift()) || !(await confirmDialog(`Terima tunai ${total}?`, 'Terima', question)))
+      return
+    await takeCash(
+      round.id,
+      ticked.map(({ memberId }) => memberId),
+    )
+  })
+  return (
+    <MainAction icon={<CashIcon />} busy={take.busy} onClick={() => take()} testId="round-cash">
+      Terima tunai {total}
+    </MainAction>
+  )
+}
+
+function FindWinner({ round }: { round: Round }) {
+  const draw = useDraw(round)
+  const choose = useChooseTurn(round)
+  const byHand = round.order === 'KOCOK_TERBUKA'
+  const find = byHand ? choose : draw
+  return (
+    <MainAction icon={<DrawIcon />} busy={find.busy} onClick={() => find()} testId="round-draw">
+      {byHand ? 'Catat hasil kocok' : 'Kocok'}
+    </MainAction>
+  )
+}
+
+function HandOver({ round }: { round: Round }) {
+  const handOver = useTask(async () => {
+    const question = await ask('arisan', 'payoutQuestion', round.id)
+    if (await guardMoneyInShift())
+      await push<void>(close => <PayoutDialog roundId={round.id} question={question} close={close} />)
+  })
+  return (
+    <MainAction icon={<HandOverIcon />} busy={handOver.busy} onClick={() => handOver()} testId="round-payout">
+      Serahkan dana
+    </MainAction>
+  )
+}
+
+interface PayoutDialogProps {
+  roundId: string
+  question: Answer<'arisan', 'payoutQuestion'>
+  close: Close<void>
+}
+
+function PayoutDialog({
+  roundId,
+  question: { winner, collected, cut, deducted, envelope },
+  close,
+}: PayoutDialogProps) {
+  const payOut = useAction('arisan', 'payOut', { done: 'Dana diserahkan', then: () => close() })
+  return (
+    <DialogFrame
+      title={`Serahkan dana ke ${winner.names}?`}
+      confirmLabel="Serahkan"
+      confirmTestId="round-payout-ok"
+      busy={payOut.busy}
+      onConfirm={() => payOut(roundId)}
+      onCancel={close}
+    >
+      <Stack gap="none">
+        <LabelValueRow label="Setoran putaran ini" value={formatRupiah(collected)} />
+        {cut > 0 && <LabelValueRow label="Potongan konsumsi" value={formatRupiah(-cut)} />}
+        {deducted > 0 && (
+          <LabelValueRow label="Setorannya yang belum dibayar" value={formatRupiah(-deducted)} />
+        )}
+        <LabelValueRow label="Isi amplop" value={formatRupiah(envelope)} emphasis testId="round-envelope" />
+      </Stack>
+    </DialogFrame>
+  )
+}

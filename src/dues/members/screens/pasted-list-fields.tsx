@@ -1,0 +1,110 @@
+import ReadyIcon from 'icon:check_circle'
+import ReadIcon from 'icon:checklist'
+import PasteIcon from 'icon:content_paste'
+import ProblemIcon from 'icon:error'
+import { type ReactNode, useState } from 'react'
+import { Button } from '../../../page/buttons/button'
+import { readCopiedText } from '../../../page/clipboard'
+import { ask } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
+import { TextField } from '../../../page/fields/text-field'
+import { Inline } from '../../../page/layout/stacks'
+import { Text } from '../../../page/layout/text'
+import { ListRow } from '../../../page/rows/list-row'
+import { LongList } from '../../../page/rows/long-list'
+import { NoticeCard } from '../../../page/rows/notice-card'
+import type { MemberKind } from '../../../shared/group-kinds'
+import { labelOf } from '../../../shared/labels/label-of'
+import { occupancyLabel, pasteProblems } from '../../../shared/labels/members'
+import type { PastedList, PastedMemberRow } from '../pasted-list'
+
+interface PasteFieldProps {
+  kind: MemberKind
+  /** Once a list has been read, saving it is the next step. */
+  hasList: boolean
+  onRead: (list: PastedList) => void
+}
+
+/** Takes a list of members from a chat, and has it read. */
+export function PasteField({ kind, hasList, onRead }: PasteFieldProps) {
+  const [text, setText] = useState('')
+  const readList = useTask(async (pasted: string) => onRead(await ask('members', 'readPasted', pasted)))
+  const paste = async () => {
+    const copied = await readCopiedText()
+    if (!copied) return
+    setText(copied)
+    readList(copied)
+  }
+  return (
+    <>
+      <Text tone="muted">{examples[kind]}</Text>
+      <TextField label="Daftar" value={text} onChange={setText} lines={5} testId="paste-text" />
+      <Inline>
+        <Button
+          variant={hasList ? 'outlined' : 'filled'}
+          icon={<PasteIcon />}
+          onClick={paste}
+          testId="paste-clipboard"
+        >
+          Tempel
+        </Button>
+        <Button icon={<ReadIcon />} busy={readList.busy} onClick={() => readList(text)} testId="paste-read">
+          Baca daftar
+        </Button>
+      </Inline>
+    </>
+  )
+}
+
+export const readyRows = (list: PastedList | undefined): PastedMemberRow[] =>
+  list?.rows.filter(({ problems }) => problems.length === 0) ?? []
+
+/** What was understood. The children, what is still to be said before saving, stand above the long list. */
+export function PastedRows({ list, children }: { list: PastedList; children: ReactNode }) {
+  const ready = readyRows(list).length
+  return (
+    <>
+      <NoticeCard
+        tone={ready > 0 && ready === list.rows.length ? 'success' : 'warning'}
+        title={`${ready} baris siap disimpan`}
+        testId="paste-summary"
+      >
+        {leftOut(list, ready)}
+      </NoticeCard>
+      {children}
+      <LongList items={list.rows} keyOf={({ line }) => String(line)} row={showRow} />
+    </>
+  )
+}
+
+const examples = {
+  RUMAH: 'Satu warga per baris, mis.\n"1. Pak Budi C-12 0812 3456 7890".\nTulis "kosong" untuk rumah kosong.',
+  ORANG: 'Satu anggota per baris, mis.\n"Siti Rahma 0812 3456 7890".',
+}
+
+function leftOut({ rows, skipped }: PastedList, ready: number): string {
+  const unclear = rows.length - ready
+  return [
+    unclear > 0 && `${unclear} baris perlu diperiksa, tidak ikut disimpan`,
+    skipped.length > 0 && `baris ${skipped.join(', ')} dilewati`,
+  ]
+    .filter(Boolean)
+    .join('. ')
+}
+
+const showRow = ({ line, code, name, phone, occupancy, problems }: PastedMemberRow) => (
+  <ListRow
+    icon={problems.length > 0 ? <ProblemIcon /> : <ReadyIcon />}
+    iconTone={problems.length > 0 ? 'error' : 'success'}
+    title={[code, name ?? 'Nama belum diisi'].filter(Boolean).join(' · ')}
+    detail={[
+      phone,
+      occupancy && occupancyLabel(occupancy),
+      ...problems.map(problem => labelOf(pasteProblems, problem)),
+    ]
+      .filter(Boolean)
+      .join(' · ')}
+    wholeDetail
+    testId={`paste-row-${line}`}
+  />
+)
