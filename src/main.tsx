@@ -4,7 +4,9 @@ import { StaffLoginScreen } from './access/screens/staff-login-screen'
 import { useUpdatePrompt } from './maintenance/update/screens/update-prompt'
 import { AppFrame } from './page/app-frame'
 import { answers, useAnswer } from './page/door'
+import { offerProblemReports } from './page/messages/messages'
 import { useProgress } from './page/progress'
+import { startPushMessaging } from './page/push'
 import { startProgram } from './page/start'
 import { askForPersistence } from './platform/persistence'
 import { BranchChoiceScreen } from './setup/screens/branch-choice-screen'
@@ -54,6 +56,10 @@ function Program() {
 }
 
 AppIdentity.use(editionProfileVivov)
+startPushMessaging()
+offerProblemReports(async message =>
+  (await import('./support/screens/problem-report-form-screen')).reportProblem('error', message),
+)
 startProgram(
   name => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name }),
   <Program />,

@@ -1,6 +1,7 @@
 import { createHandlerBoundToURL, type PrecacheEntry, precacheAndRoute } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import type { TakeOverRequest } from './platform/new-version'
+import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-messages'
 
 /*
  * Keeps the whole program on the phone. A new version waits until all tabs of the old one were closed, or until the
@@ -24,3 +25,34 @@ self.addEventListener('message', ({ data, ports }) => {
   if (isNewEnough) self.skipWaiting()
   ports[0].postMessage(isNewEnough)
 })
+
+self.addEventListener('push', event => event.waitUntil(deliver(event.data?.json() ?? {})))
+
+/** A page in view acts on a message by itself; else the phone shows it. */
+async function deliver({
+  title,
+  body,
+  data = {},
+}: {
+  title?: string
+  body?: string
+  data?: PushData
+}): Promise<void> {
+  const page = (await openPages()).find(({ visibilityState }) => visibilityState === 'visible')
+  if (page) page.postMessage({ push: data, wasOpened: false } satisfies PushNews)
+  else await self.registration.showNotification(title ?? 'Lumeka Vivov', { body, data, icon: 'icon-192.png' })
+}
+
+self.addEventListener('notificationclick', event => {
+  event.notification.close()
+  event.waitUntil(openWith(event.notification.data))
+})
+
+async function openWith(push: PushData): Promise<void> {
+  const [page] = await openPages()
+  page?.postMessage({ push, wasOpened: true } satisfies PushNews)
+  await (page?.focus() ??
+    self.clients.openWindow(`./${LAUNCH_MARK}${encodeURIComponent(JSON.stringify(push))}`))
+}
+
+const openPages = () => self.clients.matchAll({ type: 'window' })

@@ -1,9 +1,12 @@
+import { hasSeveralStoreLocations } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { businessName } from '../../../group/business-profile'
 import { isArisanGroupLocation } from '../../../group/group-kind'
 import { canManageVivov, canSeeNames, requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
-import { loadVivovMembers, shownName } from '../../members/members'
+import { payerLabel } from '../../bills/kit-invoices'
+import { defaultPayerName, loadVivovMembers } from '../../members/members'
 import { otherGroupLocation } from '../arisan-group'
 import {
   type ArisanSlot,
@@ -39,7 +42,7 @@ export function loadArisanForm(context: ServiceContext) {
     today: todayKeyInZone(db),
     members: loadVivovMembers(db, { status: 'AKTIF' }).map(({ id, code, contactName }) => ({
       id,
-      label: `${code} · ${shownName(code, contactName)}`,
+      label: payerLabel(code, contactName === defaultPayerName(code) ? '' : contactName),
     })),
   }
 }
@@ -83,9 +86,12 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
 /** The home's way between the main group and its arisan group, or to making one. */
 export function loadArisanGroupCard(context: ServiceContext) {
   const { db } = context
+  const other = otherGroupLocation(db)
+  const leadsBack = isArisanGroupLocation(db)
   return {
-    other: otherGroupLocation(db),
-    leadsBack: isArisanGroupLocation(db),
+    // A group's only place is called "Toko Utama" in the books, and by the group's name everywhere else.
+    other: other && leadsBack && !hasSeveralStoreLocations(db) ? { ...other, name: businessName(db) } : other,
+    leadsBack,
     canCreate: hasPermission(context, 'settings.manage') && isGroupSetUp(db),
   }
 }

@@ -100,7 +100,7 @@ function Deposits({ round: { deposits, canTakeMoney }, ticked, onTick }: Deposit
   return (
     <>
       <SectionHeader
-        title={toTick.length > 0 ? 'Centang yang bayar tunai' : 'Setoran'}
+        title={toTick.length > 0 ? 'Yang bayar tunai' : 'Setoran'}
         trailing={toTick.length > 1 && tickAll}
       />
       <RowGroup>

@@ -103,7 +103,7 @@ function PayoutDialog({
       onCancel={close}
     >
       <Stack gap="none">
-        <LabelValueRow label="Setoran putaran ini" value={formatRupiah(collected)} />
+        <LabelValueRow label="Terkumpul" value={formatRupiah(collected)} />
         {cut > 0 && <LabelValueRow label="Potongan konsumsi" value={formatRupiah(-cut)} />}
         {deducted > 0 && (
           <LabelValueRow label="Setorannya yang belum dibayar" value={formatRupiah(-deducted)} />

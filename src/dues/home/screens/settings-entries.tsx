@@ -1,6 +1,7 @@
 import BackupIcon from 'icon:backup'
 import OfficersIcon from 'icon:groups'
 import PrinterIcon from 'icon:print'
+import HelpIcon from 'icon:support_agent'
 import SyncIcon from 'icon:sync'
 import UpdateIcon from 'icon:system_update_alt'
 import UploadIcon from 'icon:upload'
@@ -21,6 +22,7 @@ import { PrinterSettingsScreen } from '../../../printing/screens/printer-setting
 import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
 import { PaymentSettingsScreen } from '../../../setup/screens/payment-settings-screen'
 import { StoreProfileScreen } from '../../../setup/screens/store-profile-screen'
+import { HelpScreen } from '../../../support/screens/help-screen'
 import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collector-blocks-screen'
 import { OfficersScreen } from '../../closings/officers/screens/officers-screen'
@@ -110,13 +112,20 @@ export const settingsEntries: Entries = [
     Screen: StaffListScreen,
     isFor: ({ canManageStaff }) => canManageStaff,
   },
+  { label: 'Sinkronisasi', icon: <SyncIcon />, testId: 'settings-sync', Screen: SyncScreen },
   { label: 'Cadangan', icon: <BackupIcon />, testId: 'settings-backup', Screen: BackupScreen },
+  { label: 'Printer', icon: <PrinterIcon />, testId: 'settings-printer', Screen: PrinterSettingsScreen },
+  {
+    label: 'Bantuan',
+    detail: 'Lapor kendala · Laporan saya',
+    icon: <HelpIcon />,
+    testId: 'settings-support',
+    Screen: HelpScreen,
+  },
   {
     label: 'Pembaruan aplikasi',
     icon: <UpdateIcon />,
     testId: 'settings-update',
     Screen: () => <UpdateScreen />,
   },
-  { label: 'Sinkronisasi', icon: <SyncIcon />, testId: 'settings-sync', Screen: SyncScreen },
-  { label: 'Printer', icon: <PrinterIcon />, testId: 'settings-printer', Screen: PrinterSettingsScreen },
 ]
