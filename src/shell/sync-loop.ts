@@ -1,5 +1,6 @@
 import type { AppEnv } from '../app/environment'
 import { isJoining, syncEnabled } from '../core/sync-settings'
+import { duesNotificationLevel, type NotificationLevel } from '../dues/community/notification-level'
 import { continueJoin } from '../sync/join'
 import { syncNow } from '../sync/run'
 
@@ -8,7 +9,10 @@ const FIRST_TICK_S = 3
 const NOTICE_PAUSE_MS = 500
 
 /** A group in which nothing happens asks less often. */
-const delaySeconds = (idleTicks: number): number => (idleTicks < 6 ? 10 : 30)
+function delaySeconds(level: NotificationLevel, idleTicks: number): number {
+  if (level === 'alert') return 5
+  return idleTicks < 6 ? 10 : 30
+}
 
 /** Synchronises by itself while the program is in view; answers what to call when that changes. */
 export function startSyncLoop(
@@ -33,9 +37,9 @@ export function startSyncLoop(
         const { pending } = await syncNow(syncService)
         idleTicks = syncService.lastPulled > 0 || pending > 0 ? 0 : idleTicks + 1
       }
-      schedule(delaySeconds(idleTicks))
+      schedule(delaySeconds(duesNotificationLevel(db), idleTicks))
     } catch {
-      schedule(delaySeconds(Number.POSITIVE_INFINITY))
+      schedule(delaySeconds('quiet', idleTicks)) // the books can't be read, or were closed under the run
     }
   }
 

@@ -13,7 +13,7 @@ import { hasBusinessProfile } from '../group/business-profile'
 import { AppError, newInvalidError } from '../shared/errors'
 import { checkJoinCode, fetchCredential } from './credential'
 import { nothingPulled } from './pages/apply'
-import { syncedTables } from './pages/rows'
+import { syncedTables, travellingRows } from './pages/rows'
 import { pullToEnd } from './pull'
 import { noteFailure, singleFlight } from './run'
 import { registerDevice } from './server-calls'
@@ -72,10 +72,7 @@ export async function cancelJoin(service: SyncService): Promise<void> {
   service.stopJoin?.()
   inTransaction(db, () => {
     withoutOutbox(db, () => {
-      for (const { name, syncFilter } of syncedTables.values()) {
-        const shared = syncFilter ? `WHERE "${syncFilter.column}" IN (SELECT value FROM json_each(?))` : ''
-        execute(db, `DELETE FROM "${name}" ${shared}`, syncFilter && [JSON.stringify(syncFilter.values)])
-      }
+      for (const table of syncedTables.values()) execute(db, `DELETE FROM ${travellingRows(table)}`)
     })
     for (const table of ['sync_outbox', 'sync_row_extras', 'sync_flags']) execute(db, `DELETE FROM ${table}`)
     execute(db, "DELETE FROM settings WHERE key = 'sync'")

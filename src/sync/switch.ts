@@ -14,7 +14,7 @@ import { arisanGroupLocationId } from '../group/group-kind'
 import { shareTransferAccounts } from '../group/payment-settings'
 import { AppError, newInvalidError } from '../shared/errors'
 import { checkJoinCode, fetchCredential, needsJoinCode, newSyncReplyError } from './credential'
-import { syncedTables } from './pages/rows'
+import { syncedTables, travellingRows } from './pages/rows'
 import { forgetSentQris } from './qris-image'
 import { callAsDevice, registerDevice } from './server-calls'
 
@@ -54,13 +54,12 @@ function groupLocationId(db: AppDatabase): string {
 }
 
 function queueEveryRow(db: AppDatabase): void {
-  for (const { name, syncKey, syncFilter } of syncedTables.values()) {
-    const shared = syncFilter ? `WHERE "${syncFilter.column}" IN (SELECT value FROM json_each(?))` : ''
+  for (const table of syncedTables.values()) {
     execute(
       db,
       `INSERT INTO sync_outbox (table_name, row_id, op, at)
-       SELECT '${name}', "${syncKey}", 'UPSERT', strftime('%Y-%m-%dT%H:%M:%fZ','now') FROM "${name}" ${shared} ORDER BY rowid`,
-      syncFilter && [JSON.stringify(syncFilter.values)],
+       SELECT '${table.name}', "${table.syncKey}", 'UPSERT', strftime('%Y-%m-%dT%H:%M:%fZ','now')
+       FROM ${travellingRows(table)} ORDER BY rowid`,
     )
   }
 }

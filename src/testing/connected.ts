@@ -2,9 +2,10 @@ import { expect } from 'vitest'
 import { loadSessionUser } from '../access/session-user'
 import { type AppEnv, requireServiceContext } from '../app/environment'
 import { type AppDatabase, queryAll } from '../core/database'
+import type { ContractTable } from '../core/schema/contract'
 import { loadSyncSettings, pendingOutboxCount } from '../core/sync-settings'
 import { beginJoin, continueJoin } from '../sync/join'
-import { syncedTables } from '../sync/pages/rows'
+import { syncedTables, travellingRows } from '../sync/pages/rows'
 import { syncAfresh } from '../sync/run'
 import { createJoinCode, switchSyncOn } from '../sync/switch'
 import { aPhone, type TestGroup } from './group'
@@ -54,9 +55,7 @@ export async function together(...phones: Phone[]): Promise<void> {
 
 /** All that travels, to compare two phones by. */
 export function sharedRows(db: AppDatabase) {
-  const tables = [...syncedTables.values()].map(({ name, syncKey, syncFilter }) => {
-    const rows = queryAll(db, `SELECT * FROM "${name}" ORDER BY "${syncKey}"`)
-    return [name, rows.filter(row => syncFilter?.values.includes(String(row[syncKey])) ?? true)] as const
-  })
-  return Object.fromEntries(tables)
+  const rowsOf = (table: ContractTable) =>
+    queryAll(db, `SELECT * FROM ${travellingRows(table)} ORDER BY "${table.syncKey}"`)
+  return Object.fromEntries([...syncedTables].map(([name, table]) => [name, rowsOf(table)]))
 }

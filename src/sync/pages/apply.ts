@@ -5,7 +5,7 @@ import { SqliteError, type SqlRow } from '../../platform/sqlite'
 import type { PulledChange, TravellingRow } from '../protocol'
 import { findRival, giveWay, stepAside } from './clashes'
 import { hasAnyExtras, listHeldRows, saveExtras, unknownColumns } from './extras'
-import { mergeRow, sayTheSame, terminalSide } from './merge'
+import { mergeRow, sayTheSame, sideOfParent, terminalSide } from './merge'
 import { deleteRow, dropFromOutbox, findRow, isWaiting, syncedTables, upsertRow } from './rows'
 
 /** What the pages of one run have brought so far. */
@@ -59,8 +59,9 @@ function accept({ table: name, id, row, was }: PulledChange): Incoming | undefin
 
 function takeAsPulled({ table, id, row }: Incoming): Write {
   if (!row) return { table, id, row: undefined }
-  const known = contractRow(table.name, row[table.syncKey] === id ? row : { ...row, [table.syncKey]: id })
-  const hasMore = Object.keys(row).length > Object.keys(known).length || row[table.syncKey] !== id
+  const keyed = row[table.syncKey] === id ? row : { ...row, [table.syncKey]: id }
+  const known = contractRow(table.name, keyed)
+  const hasMore = Object.keys(keyed).length > Object.keys(known).length
   return { table, id, row: known, unknown: hasMore ? unknownColumns(table, row) : undefined }
 }
 
@@ -87,12 +88,7 @@ function merge({ db, rules }: SyncService, change: Incoming, { keptWhole }: Pull
   if (!mine || (was && sayTheSame(mine, was))) return asPulled
   if (!asPulled.row) return undefined
   const versions = { mine, pulled: asPulled.row, was }
-  const parent = was ? undefined : table.merge?.goesWith
-  const whole = parent
-    ? keptWhole.has(String(mine[parent]))
-      ? mine
-      : asPulled.row
-    : terminalSide(table, versions)
+  const whole = terminalSide(table, versions) ?? sideOfParent(table, versions, keptWhole)
   if (whole === mine) keptWhole.add(id)
   const row = whole ?? mergeRow(table, versions, rules)
   return sayTheSame(row, asPulled.row) ? asPulled : { ...asPulled, row, endsWaiting: false }

@@ -1,7 +1,7 @@
 import type { MergeRules } from '../../app/sync-service'
 import type { ContractTable } from '../../core/schema/contract'
 import type { SqlRow, SqlValue } from '../../platform/sqlite'
-import { parseJsonObject } from '../../shared/json'
+import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { compareByCodeUnits } from '../../shared/text'
 
 /** A row that this phone and another have both changed. Without `was` both have made it. */
@@ -28,6 +28,16 @@ export function terminalSide(
   if (!terminal) return undefined
   const reached = [mine, pulled].filter(row => terminal.values.includes(String(row[terminal.column])))
   return reached.length === 1 ? reached[0] : undefined
+}
+
+/** Of a row that both made under one parent, such as a bill's line: the side whose parent stands. */
+export function sideOfParent(
+  { merge }: ContractTable,
+  { mine, pulled, was }: Versions<SqlRow>,
+  keptWhole: ReadonlySet<string>,
+): SqlRow | undefined {
+  if (was || !merge?.goesWith) return undefined
+  return keptWhole.has(String(mine[merge.goesWith])) ? mine : pulled
 }
 
 export function mergeRow(table: ContractTable, versions: Versions<SqlRow>, rules: MergeRules): SqlRow {
@@ -81,9 +91,7 @@ function mergeRecords(texts: Versions<SqlValue>, mineIsLater: boolean): string |
 
 function recordOf(text: unknown): JsonRecord | undefined {
   const value = parseJsonObject(text)
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as JsonRecord)
-    : undefined
+  return isJsonObject(value) ? value : undefined
 }
 
 /** What either side added stays, what either took away goes. Texts are sorted, entries by their `at`. */

@@ -7,6 +7,12 @@ export const syncedTables = new Map<string, ContractTable>(
   contractTables(editionContract).map(table => [table.name, table]),
 )
 
+/** The FROM of a statement over all rows of the table that travel. */
+export function travellingRows({ name, syncFilter }: ContractTable): string {
+  const values = syncFilter?.values.map(value => `'${value}'`)
+  return syncFilter ? `"${name}" WHERE "${syncFilter.column}" IN (${values})` : `"${name}"`
+}
+
 export const findRow = (db: AppDatabase, table: ContractTable, id: string): SqlRow | undefined =>
   queryOne(db, `SELECT * FROM "${table.name}" WHERE "${table.syncKey}" = ?`, [id])
 
