@@ -54,10 +54,6 @@ export default defineConfig({
     target: ['chrome109', 'safari16.4', 'firefox114'],
     cssCodeSplit: false, // all styles together are a few kB
     chunkSizeWarningLimit: 1000,
-    // The colour package doesn't say that what isn't used of it may go: that is three quarters.
-    rolldownOptions: {
-      treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },
-    },
   },
   test: {
     // Under Node the package's default entry comes without durable storage: take the browser's.

@@ -1,11 +1,20 @@
 import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
-import { createContext, startTransition, useContext, useDeferredValue, useMemo } from 'react'
+import {
+  createContext,
+  startTransition,
+  useContext,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import type { AnswerOf, ArgsOf, Entry } from '../app/door'
 import type { Doors } from '../doors'
+import { AppError } from '../shared/errors'
 import { recordFault } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
-import { hideMessage, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
+import { hideMessage, noteChange, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 import { useLayerPlace } from './stack/layer-place'
 
 type Feature = keyof Doors
@@ -35,6 +44,7 @@ export const TabOpenedAtContext = createContext(0)
 /** Drops the answers that nobody shows and asks the others again. Those still on their way come from after the change. */
 export function refreshAnswers(): Promise<unknown> {
   refreshes++
+  noteChange()
   answers.removeQueries({ type: 'inactive', fetchStatus: 'idle' })
   refreshing = answers.invalidateQueries()
   return refreshing
@@ -47,6 +57,17 @@ export const ask = <F extends Feature, E extends Named<F, 'read'>>(
   ...args: Args<F, E>
 ) => line().ask(feature, entry, args) as Promise<Answer<F, E>>
 
+/** Sets off what nobody asked for and nobody waits for: nothing is said of it, and no screen is drawn anew for it. */
+export function actQuietly<F extends Feature, E extends Named<F, 'write'>>(
+  feature: F,
+  entry: E,
+  ...args: Args<F, E>
+): void {
+  line()
+    .ask(feature, entry, args)
+    .catch(error => recordFault(error, 'page'))
+}
+
 /** The answer to a question, kept fresh while it is on screen. */
 export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
   feature: F,
@@ -57,11 +78,26 @@ export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
   // Deferred on both ways: while new arguments wait for their answer, and while what a new answer brings onto
   // the screen waits for its own, the old picture stays.
   const question = useDeferredValue(useSame<Question>([feature, entry, args]))
-  const { data } = useSuspenseQuery(
+  const { data, error } = useSuspenseQuery(
     { queryKey: question, queryFn: async () => (await line().ask(...question)) ?? null },
     answers,
   )
+  useFailureShown(error)
   return useDeferredValue(data) as Answer<F, E>
+}
+
+/** A page that is about to close, as what it showed was deleted or its officer has left, has this long to do so. */
+const CLOSING_MS = 500
+
+/** A question that fails when it is asked again must not go on showing its old answer as if that were true. */
+function useFailureShown(error: Error | null): void {
+  const [shown, show] = useState<Error>()
+  useEffect(() => {
+    if (!error || (error instanceof AppError && error.code === 'UNAUTHENTICATED')) return
+    const timer = setTimeout(show, CLOSING_MS, error)
+    return () => clearTimeout(timer)
+  }, [error])
+  if (error && error === shown) throw error
 }
 
 /** Keeps the first of several equal values, so that React sees no change where there is none. */

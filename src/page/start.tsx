@@ -1,10 +1,10 @@
 import { type ReactNode, startTransition } from 'react'
 import { createRoot } from 'react-dom/client'
 import { claimStorage, takeOverStorage } from '../platform/tab-lock'
+import { errorMessageText } from '../shared/errors'
 import { answers, refreshAnswers } from './door'
 import { recordFault, recordUncaughtFaults } from './fault-record'
 import { line, openLine } from './line'
-import { errorMessageText } from './messages/messages'
 import { StopPage } from './stop-page'
 
 /** Starts the worker and shows the program; where that can't be, says why and what to do. */

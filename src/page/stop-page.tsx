@@ -1,9 +1,14 @@
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import CssBaseline from '@mui/material/CssBaseline'
-import { ThemeProvider } from '@mui/material/styles'
-import Typography from '@mui/material/Typography'
-import { appTheme } from './app-frame'
+import type { ReactNode } from 'react'
+import { Button } from './buttons/button'
+import { Heading, Note, Text } from './layout/text'
+import styles from './stop-page.module.css'
+
+/** A few words and a way on, in the middle of an otherwise empty page. */
+export const BarePage = ({ children }: { children: ReactNode }) => (
+  <div className={styles.page} data-page="">
+    {children}
+  </div>
+)
 
 interface StopPageProps {
   title: string
@@ -14,37 +19,13 @@ interface StopPageProps {
 }
 
 /** Stands in place of the whole program when it can't run. */
-export function StopPage({ title, text, detail, action, onAction }: StopPageProps) {
-  return (
-    <ThemeProvider theme={appTheme}>
-      <CssBaseline />
-      <Box
-        component="main"
-        sx={{
-          minHeight: '100%',
-          display: 'flex',
-          flexDirection: 'column',
-          alignItems: 'center',
-          justifyContent: 'center',
-          gap: 2,
-          p: 4,
-          textAlign: 'center',
-          overflowWrap: 'anywhere',
-        }}
-      >
-        <Typography variant="h6" component="h1">
-          {title}
-        </Typography>
-        <Typography sx={{ maxWidth: 440 }}>{text}</Typography>
-        {detail && (
-          <Typography variant="body2" color="text.secondary" sx={{ maxWidth: 440 }}>
-            {detail}
-          </Typography>
-        )}
-        <Button variant="contained" onClick={onAction} sx={{ mt: 1 }}>
-          {action}
-        </Button>
-      </Box>
-    </ThemeProvider>
-  )
-}
+export const StopPage = ({ title, text, detail, action, onAction }: StopPageProps) => (
+  <main className={styles.page}>
+    <Heading level={1}>{title}</Heading>
+    <Text>{text}</Text>
+    {detail && <Note>{detail}</Note>}
+    <Button variant="filled" onClick={onAction}>
+      {action}
+    </Button>
+  </main>
+)

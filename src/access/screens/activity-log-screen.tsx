@@ -1,11 +1,11 @@
-import HistoryIcon from '@mui/icons-material/History'
-import WarningIcon from '@mui/icons-material/WarningAmber'
-import Box from '@mui/material/Box'
+import HistoryIcon from 'icon:history'
+import WarningIcon from 'icon:warning'
 import { useState } from 'react'
 import { useAnswer } from '../../page/door'
-import { ChoiceChipRow, FilterChip } from '../../page/fields/choice-chips'
+import { ChipLine, ChoiceChipRow, FilterChip } from '../../page/fields/choice-chips'
 import { SelectField } from '../../page/fields/select-field'
 import { PageFrame } from '../../page/frame/frame'
+import { Columns } from '../../page/layout/stacks'
 import { EmptyStateText } from '../../page/rows/empty-state'
 import { ListRow } from '../../page/rows/list-row'
 import { LongList } from '../../page/rows/long-list'
@@ -25,7 +25,7 @@ export function ActivityLogScreen() {
   const change = (changes: Partial<ActivityFilter>) => setFilter({ ...filter, ...changes })
   return (
     <PageFrame title="Aktivitas">
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 2, alignItems: 'center' }}>
+      <ChipLine>
         <ChoiceChipRow
           label="Masa"
           options={periods}
@@ -39,8 +39,8 @@ export function ActivityLogScreen() {
           onChange={loginsOnly => change({ loginsOnly })}
           testId="activity-logins"
         />
-      </Box>
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(160px, 1fr))', gap: 1.5 }}>
+      </ChipLine>
+      <Columns least={160}>
         <SelectField
           label="Staf"
           options={withAll('Semua staf', staff)}
@@ -57,7 +57,7 @@ export function ActivityLogScreen() {
             testId="activity-outlet"
           />
         )}
-      </Box>
+      </Columns>
       <SectionHeader title={`Riwayat (${entries.length})`} />
       {entries.length === 0 ? (
         <EmptyStateText text="Belum ada aktivitas" />

@@ -1,7 +1,7 @@
-import Typography from '@mui/material/Typography'
 import { CheckRow } from '../../page/fields/choice-rows'
 import { SegmentedChoice } from '../../page/fields/segmented-choice'
 import { SelectField } from '../../page/fields/select-field'
+import { Note } from '../../page/layout/text'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { OutletMode, StaffForm } from '../staff-editor'
@@ -49,9 +49,7 @@ export function OutletAccess({ value, onChange, outlets, mayGiveAll }: OutletAcc
         onChange={mode => onChange({ outletMode: mode })}
         testId="staff-access"
       />
-      <Typography variant="body2" color="textSecondary">
-        {modes.find(mode => mode.value === outletMode)?.meaning}
-      </Typography>
+      <Note>{modes.find(mode => mode.value === outletMode)?.meaning}</Note>
       {outletMode === 'SELECTED' && (
         <RowGroup>
           {outlets.map(outlet => (

@@ -1,10 +1,8 @@
-import BackspaceIcon from '@mui/icons-material/BackspaceOutlined'
-import CheckIcon from '@mui/icons-material/Check'
-import HourglassIcon from '@mui/icons-material/HourglassEmpty'
-import { styled } from '@mui/material/styles'
+import BackspaceIcon from 'icon:backspace'
+import CheckIcon from 'icon:check'
+import HourglassIcon from 'icon:hourglass_empty'
 import { type ReactNode, useState } from 'react'
-import { keepInView } from '../../page/frame/bottom-areas'
-import { outlineWithinFill, tapArea } from '../../page/theme-components'
+import styles from './pin-pad.module.css'
 
 const minLength = 4
 const maxLength = 8
@@ -27,18 +25,18 @@ export function PinPad({ busy, onSubmit }: PinPadProps) {
     onSubmit(pin)
   }
   const digit = (value: string) => (
-    <Key key={value} type="button" onClick={() => type(value)} data-testid={`pin-${value}`}>
+    <button key={value} type="button" onClick={() => type(value)} data-testid={`pin-${value}`}>
       {value}
-    </Key>
+    </button>
   )
   return (
-    <div {...keepInView}>
-      <Dots role="img" aria-label={`PIN terisi ${pin.length} digit`}>
+    <div>
+      <div className={styles.dots} role="img" aria-label={`PIN terisi ${pin.length} digit`}>
         {Array.from({ length: Math.max(pin.length, minLength) }, (_, place) => (
-          <Dot key={place} data-typed={place < pin.length} />
+          <span key={place} data-typed={place < pin.length} />
         ))}
-      </Dots>
-      <Keys>
+      </div>
+      <div className={styles.keys}>
         {[...'123456789'].map(digit)}
         <SignKey label="Hapus" onClick={() => setPin(pin.slice(0, -1))} testId="pin-delete">
           <BackspaceIcon />
@@ -47,7 +45,7 @@ export function PinPad({ busy, onSubmit }: PinPadProps) {
         <SignKey label="OK" main onClick={submit} testId="pin-ok">
           {busy ? <HourglassIcon /> : <CheckIcon />}
         </SignKey>
-      </Keys>
+      </div>
     </div>
   )
 }
@@ -62,46 +60,7 @@ interface SignKeyProps {
 }
 
 const SignKey = ({ label, main, onClick, testId, children }: SignKeyProps) => (
-  <Key type="button" aria-label={label} data-main={main} onClick={onClick} data-testid={testId}>
+  <button type="button" aria-label={label} data-main={main} onClick={onClick} data-testid={testId}>
     {children}
-  </Key>
+  </button>
 )
-
-const Dots = styled('div')({ display: 'flex', justifyContent: 'center', marginBottom: 12 })
-
-const Dot = styled('span')(({ theme }) => ({
-  width: 16,
-  height: 16,
-  margin: 6,
-  borderRadius: 8,
-  border: `2px solid ${theme.vars!.palette.outline}`,
-  '&[data-typed=true]': {
-    borderColor: theme.vars!.palette.primary.main,
-    backgroundColor: theme.vars!.palette.primary.main,
-  },
-}))
-
-const Keys = styled('div')({ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)' })
-
-/** Whoever places the pad says by `--key-height` how much room there is. */
-const Key = styled('button')(({ theme }) => {
-  const { palette } = theme.vars!
-  return {
-    ...tapArea,
-    height: 'var(--key-height, 64px)',
-    margin: 6,
-    borderRadius: 20,
-    border: `1px solid ${palette.divider}`,
-    backgroundColor: palette.background.paper,
-    fontFamily: theme.typography.fontFamily,
-    fontSize: 26,
-    fontWeight: 500,
-    touchAction: 'manipulation', // two quick taps are two digits, not a zoom
-    '&[data-main=true]': {
-      borderColor: 'transparent',
-      backgroundColor: palette.primary.main,
-      color: palette.primary.contrastText,
-      ...outlineWithinFill,
-    },
-  }
-})

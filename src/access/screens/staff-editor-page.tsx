@@ -1,4 +1,4 @@
-import SaveIcon from '@mui/icons-material/SaveOutlined'
+import SaveIcon from 'icon:save'
 import { useAction, useAnswer } from '../../page/door'
 import { RadioRows, SwitchRow } from '../../page/fields/choice-rows'
 import { useForm } from '../../page/fields/form'

@@ -1,15 +1,13 @@
-import HistoryIcon from '@mui/icons-material/History'
-import RolesIcon from '@mui/icons-material/ManageAccountsOutlined'
-import AddPersonIcon from '@mui/icons-material/PersonAddAltOutlined'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
-import useMediaQuery from '@mui/material/useMediaQuery'
+import HistoryIcon from 'icon:history'
+import RolesIcon from 'icon:manage_accounts'
+import AddPersonIcon from 'icon:person_add'
 import { startTransition, useState } from 'react'
+import { Button, IconButton } from '../../page/buttons/button'
 import { useAnswer } from '../../page/door'
 import { FloatingButton } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
-import { useIsWideLayout } from '../../page/look/window-size'
+import { Text } from '../../page/layout/text'
+import { useIsWideLayout, useWindowIs } from '../../page/look/window-size'
 import { EmptyStateText } from '../../page/rows/empty-state'
 import { ListRow } from '../../page/rows/list-row'
 import { NoticeCard } from '../../page/rows/notice-card'
@@ -26,7 +24,7 @@ import { StaffEditorPage } from './staff-editor-page'
 export function StaffListScreen() {
   const { refusal, staff, roles, showsActivity } = useAnswer('access', 'staff')
   const isWide = useIsWideLayout()
-  const isShort = useMediaQuery('(max-height:499px)', { noSsr: true })
+  const isShort = useWindowIs('(max-height: 499px)')
   const [opened, setOpened] = useState<{ id?: string }>()
 
   const openStaffEditor = (id?: string) => {
@@ -42,29 +40,23 @@ export function StaffListScreen() {
       actions={
         <>
           {!refusal && addsInTitleBar && (
-            <Button startIcon={add.icon} onClick={add.onClick} data-testid="staff-add">
+            <Button variant="text" icon={add.icon} onClick={add.onClick} testId="staff-add">
               {add.label}
             </Button>
           )}
           <IconButton
-            color="inherit"
-            aria-label="Peran"
-            title="Peran"
+            icon={<RolesIcon />}
+            label="Peran"
             onClick={() => push(() => <RolesScreen />)}
-            data-testid="staff-roles"
-          >
-            <RolesIcon />
-          </IconButton>
+            testId="staff-roles"
+          />
           {showsActivity && (
             <IconButton
-              color="inherit"
-              aria-label="Aktivitas"
-              title="Aktivitas"
+              icon={<HistoryIcon />}
+              label="Aktivitas"
               onClick={() => push(() => <ActivityLogScreen />)}
-              data-testid="staff-activity"
-            >
-              <HistoryIcon />
-            </IconButton>
+              testId="staff-activity"
+            />
           )}
         </>
       }
@@ -77,9 +69,9 @@ export function StaffListScreen() {
         )
       }
     >
-      <Typography color="textSecondary">
+      <Text tone="muted">
         Setiap staf masuk dengan nama & PIN sendiri. Peran menentukan apa yang boleh dilakukan.
-      </Typography>
+      </Text>
       {refusal ? (
         <NoticeCard tone="error">{refusal}</NoticeCard>
       ) : (

@@ -1,6 +1,6 @@
-import Typography from '@mui/material/Typography'
 import { useAnswer } from '../../page/door'
 import { PageFrame } from '../../page/frame/frame'
+import { Heading } from '../../page/layout/text'
 import { hideMessage } from '../../page/messages/messages'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
@@ -17,9 +17,7 @@ export function StaffLoginScreen() {
   }
   return (
     <PageFrame title={groupName} maxWidth={520}>
-      <Typography variant="h5" component="h2">
-        Siapa yang bertugas?
-      </Typography>
+      <Heading size="large">Siapa yang bertugas?</Heading>
       {officers.length > 0 && (
         <RowGroup>
           {officers.map(({ name, username }) => (

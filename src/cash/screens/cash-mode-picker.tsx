@@ -1,7 +1,7 @@
-import Box from '@mui/material/Box'
-import Typography from '@mui/material/Typography'
 import { useAnswer } from '../../page/door'
 import { RadioRows } from '../../page/fields/choice-rows'
+import { Inline, Stack } from '../../page/layout/stacks'
+import { Note } from '../../page/layout/text'
 import { StatusChip } from '../../page/rows/status-chip'
 import type { CashMode } from '../cash-mode'
 
@@ -15,16 +15,16 @@ interface CashModePickerProps {
 export function CashModePicker({ value, onChange, testId }: CashModePickerProps) {
   const mayChange = useAnswer('cash', 'mayChangeMode')
   return (
-    <div data-testid={testId}>
+    <Stack gap="small" testId={testId}>
       <RadioRows<CashMode>
         label="Cara mencatat uang"
         options={[
           {
             value: 'NO_SHIFT',
             label: (
-              <Box component="span" sx={{ display: 'flex', flexWrap: 'wrap', gap: '4px 8px', mb: 0.5 }}>
+              <Inline>
                 Tanpa shift (Kas saya) <StatusChip label="Paling mudah" tone="info" />
-              </Box>
+              </Inline>
             ),
             detail: 'Tunai yang diterima langsung masuk Kas saya tiap penagih, lalu disetor ke bendahara.',
             disabled: !mayChange,
@@ -42,10 +42,8 @@ export function CashModePicker({ value, onChange, testId }: CashModePickerProps)
         testId="cash-mode"
       />
       {!mayChange && (
-        <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }} data-testid="cash-mode-only-owner">
-          Hanya Pemilik yang bisa mengganti cara mencatat uang.
-        </Typography>
+        <Note testId="cash-mode-only-owner">Hanya Pemilik yang bisa mengganti cara mencatat uang.</Note>
       )}
-    </div>
+    </Stack>
   )
 }

@@ -1,9 +1,9 @@
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
+import { Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
 import { formatRupiah } from '../../shared/money'
 import type { CountBounds } from '../count-bounds'
@@ -30,7 +30,7 @@ export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close 
       onCancel={close}
       busy={closeShift.busy}
     >
-      <Typography sx={{ fontWeight: 600 }}>Uang di laci seharusnya: {formatRupiah(expectedCash)}</Typography>
+      <Text strong>Uang di laci seharusnya: {formatRupiah(expectedCash)}</Text>
       <CountedAmountField
         label="Uang dihitung"
         value={counted}
@@ -45,9 +45,9 @@ export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close 
 }
 
 const Difference = ({ amount }: { amount: number }) => (
-  <Typography color={amount === 0 ? 'success' : 'error'} data-testid="shift-difference">
+  <Text tone={amount === 0 ? 'success' : 'error'} testId="shift-difference">
     {amount === 0
       ? 'Pas, tidak ada selisih'
       : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
-  </Typography>
+  </Text>
 )

@@ -1,13 +1,10 @@
-import AddIcon from '@mui/icons-material/Add'
-import LockIcon from '@mui/icons-material/LockOutlined'
-import RemoveIcon from '@mui/icons-material/Remove'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import type { ReactNode } from 'react'
-import { ButtonRow } from '../../page/buttons/button'
+import AddIcon from 'icon:add'
+import LockIcon from 'icon:lock'
+import RemoveIcon from 'icon:remove'
+import { Button, ButtonRow } from '../../page/buttons/button'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
-import { RowGroup } from '../../page/rows/row-group'
+import { RowBlock, RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
 import { push } from '../../page/stack/stack'
 import { formatShortDateTime } from '../../shared/dates'
@@ -37,21 +34,11 @@ export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }:
       bottom={
         <>
           <ButtonRow>
-            <Button
-              variant="outlined"
-              startIcon={<AddIcon />}
-              onClick={() => move('IN')}
-              data-testid="shift-cash-in"
-            >
+            <Button icon={<AddIcon />} onClick={() => move('IN')} testId="shift-cash-in">
               Kas masuk
             </Button>
             {canTakeOut && (
-              <Button
-                variant="outlined"
-                startIcon={<RemoveIcon />}
-                onClick={() => move('OUT')}
-                data-testid="shift-cash-out"
-              >
+              <Button icon={<RemoveIcon />} onClick={() => move('OUT')} testId="shift-cash-out">
                 Kas keluar
               </Button>
             )}
@@ -63,10 +50,10 @@ export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }:
       }
     >
       <RowGroup>
-        <Lines>
+        <RowBlock>
           <LabelValueRow label="Dibuka" value={formatShortDateTime(shift.opened_at)} />
-        </Lines>
-        <Lines>
+        </RowBlock>
+        <RowBlock>
           <DrawerLines summary={summary} />
           <LabelValueRow
             label="Uang di laci seharusnya"
@@ -74,10 +61,10 @@ export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }:
             emphasis
             testId="shift-expected"
           />
-        </Lines>
-        <Lines>
+        </RowBlock>
+        <RowBlock>
           <SalesLines summary={summary} />
-        </Lines>
+        </RowBlock>
       </RowGroup>
     </PageFrame>
   )
@@ -124,12 +111,12 @@ function SalesLines({ summary }: { summary: ShiftSummary }) {
   )
 }
 
-const MethodLines = ({ entries }: { entries: readonly { method: string; amount: number }[] }) => (
-  <Box sx={{ pl: 2 }}>
-    {entries.map(({ method, amount }) => (
-      <LabelValueRow key={method} label={labelOf(paymentMethods, method)} value={formatRupiah(amount)} />
-    ))}
-  </Box>
-)
-
-const Lines = ({ children }: { children: ReactNode }) => <Box sx={{ py: 1 }}>{children}</Box>
+const MethodLines = ({ entries }: { entries: readonly { method: string; amount: number }[] }) =>
+  entries.map(({ method, amount }) => (
+    <LabelValueRow
+      key={method}
+      label={labelOf(paymentMethods, method)}
+      value={formatRupiah(amount)}
+      indented
+    />
+  ))

@@ -1,11 +1,11 @@
-import LockOpenIcon from '@mui/icons-material/LockOpenOutlined'
-import Typography from '@mui/material/Typography'
+import LockOpenIcon from 'icon:lock_open'
 import { useState } from 'react'
 import { ask, useAction, useAnswer } from '../../page/door'
 import { useTask } from '../../page/feedback'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
+import { Text } from '../../page/layout/text'
 import { printOrSharePaper } from '../../page/printing'
 import { push } from '../../page/stack/stack'
 import type { Shift } from '../shifts'
@@ -46,9 +46,7 @@ export function ShiftCashScreen() {
         </MainAction>
       }
     >
-      <Typography>
-        Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).
-      </Typography>
+      <Text>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Text>
       <RupiahAmountField
         label="Modal awal di laci"
         help="Uang kembalian yang ada di laci saat mulai"

@@ -1,22 +1,8 @@
-import Button from '@mui/material/Button'
-import Dialog from '@mui/material/Dialog'
-import DialogActions from '@mui/material/DialogActions'
-import DialogContent from '@mui/material/DialogContent'
-import DialogTitle from '@mui/material/DialogTitle'
 import { type FormEvent, type ReactNode, useId } from 'react'
-import { keepInView } from '../frame/bottom-areas'
-import { useLayerPlace } from '../stack/layer-place'
-
-/** Dialogs and sheets stand in their own layer of the stack, which already keeps focus and reader inside. */
-export function useModalPlace() {
-  const { element } = useLayerPlace()
-  return {
-    disablePortal: true,
-    container: element,
-    disableScrollLock: true,
-    disableEnforceFocus: true,
-  } as const
-}
+import { Button } from '../buttons/button'
+import { Heading } from '../layout/text'
+import styles from './dialogs.module.css'
+import { Modal } from './modal'
 
 interface DialogFrameProps {
   title?: ReactNode
@@ -48,37 +34,38 @@ export function DialogFrame(props: DialogFrameProps) {
     onConfirm()
   }
   return (
-    <Dialog
-      open
-      {...useModalPlace()}
-      onClose={() => busy || onCancel()}
-      aria-labelledby={title ? titleId : undefined}
-      data-testid={props.testId}
-      slotProps={{ paper: { component: 'form', onSubmit: confirm } }}
-    >
-      {title && <DialogTitle id={titleId}>{title}</DialogTitle>}
-      {children && <DialogContent sx={title ? parts : { ...parts, pt: 3 }}>{children}</DialogContent>}
-      {props.hint}
-      <DialogActions {...keepInView}>
-        {/* What runs can't be called back, so nothing may promise it. */}
-        {cancelLabel && (
-          <Button onClick={() => onCancel()} disabled={busy}>
-            {cancelLabel}
-          </Button>
+    <Modal kind="box" labelId={titleId} onLeave={() => busy || onCancel()} testId={props.testId}>
+      <form className={styles.form} noValidate onSubmit={confirm}>
+        {title && (
+          <div id={titleId}>
+            <Heading>{title}</Heading>
+          </div>
         )}
-        <Button
-          type="submit"
-          variant="contained"
-          color={props.destructive ? 'error' : 'primary'}
-          loading={busy}
-          disabled={props.confirmDisabled}
-          data-testid={props.confirmTestId}
-        >
-          {confirmLabel}
-        </Button>
-      </DialogActions>
-    </Dialog>
+        {children && (
+          <div className={styles.parts} id={title ? undefined : titleId} data-scroll-area="">
+            {children}
+          </div>
+        )}
+        {props.hint}
+        <div className={styles.buttons}>
+          {/* What runs can't be called back, so nothing may promise it. */}
+          {cancelLabel && (
+            <Button variant="text" onClick={onCancel} disabled={busy}>
+              {cancelLabel}
+            </Button>
+          )}
+          <Button
+            submits
+            variant="filled"
+            destructive={props.destructive}
+            busy={busy}
+            disabled={props.confirmDisabled}
+            testId={props.confirmTestId}
+          >
+            {confirmLabel}
+          </Button>
+        </div>
+      </form>
+    </Modal>
   )
 }
-
-const parts = { display: 'flex', flexDirection: 'column', gap: 2, whiteSpace: 'pre-line' } as const

@@ -1,7 +1,7 @@
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { copyText } from '../clipboard'
 import { TextField, type TextFieldProps } from '../fields/text-field'
+import { Note, Text } from '../layout/text'
 import { type Close, push } from '../stack/stack'
 import { DialogFrame } from './dialog-frame'
 
@@ -111,15 +111,10 @@ export function showTechnicalDetail(message: string, detail: string) {
         onCancel={close}
       >
         <div>{message}</div>
-        <Typography
-          data-testid="technical-detail"
-          sx={{ fontFamily: 'monospace', fontSize: '0.75rem', userSelect: 'text', overflowWrap: 'anywhere' }}
-        >
+        <Text size="code" testId="technical-detail">
           {detail}
-        </Typography>
-        <Typography variant="body2" color="textSecondary">
-          Foto layar ini atau tekan Salin, lalu kirim ke tim Lumeka.
-        </Typography>
+        </Text>
+        <Note>Foto layar ini atau tekan Salin, lalu kirim ke tim Lumeka.</Note>
       </DialogFrame>
     )
   })

@@ -1,13 +1,11 @@
-import CloseIcon from '@mui/icons-material/Close'
-import Box from '@mui/material/Box'
-import Drawer from '@mui/material/Drawer'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
-import { type ReactNode, useId } from 'react'
-import { BottomArea, keepInView } from '../frame/bottom-areas'
-import { useModalPlace } from './dialog-frame'
-
-const sheetWidth = 600
+import CloseIcon from 'icon:close'
+import type { ReactNode } from 'react'
+import { IconButton } from '../buttons/button'
+import { BottomArea } from '../frame/bottom-areas'
+import { Beside } from '../layout/stacks'
+import { Heading, Note } from '../layout/text'
+import styles from './dialogs.module.css'
+import { Modal } from './modal'
 
 interface SheetFrameProps {
   title: string
@@ -34,56 +32,19 @@ export function SheetFrame({
   testId,
   children,
 }: SheetFrameProps) {
-  const titleId = useId()
   return (
-    <Drawer
-      open
-      anchor="bottom"
-      {...useModalPlace()}
-      onClose={() => onClose()}
-      data-testid={testId}
-      slotProps={{
-        paper: {
-          ...keepInView,
-          role: 'dialog',
-          'aria-modal': true,
-          'aria-labelledby': titleId,
-          sx: {
-            mx: 'auto',
-            width: '100%',
-            maxWidth: sheetWidth,
-            maxHeight: 'calc(100% - 40px)',
-            height: tall ? '100%' : undefined,
-            borderRadius: '24px 24px 0 0',
-          },
-        },
-      }}
-    >
-      <Box sx={{ display: 'flex', alignItems: 'center', pl: 2.5, pr: 1, pt: 1.5, pb: 0.5 }}>
-        <Box sx={{ flex: 1, minWidth: 0 }}>
-          <Typography variant="h6" component="h2" id={titleId}>
-            {title}
-          </Typography>
-          {subtitle && (
-            <Typography variant="body2" color="textSecondary">
-              {subtitle}
-            </Typography>
-          )}
-        </Box>
-        <IconButton onClick={() => onClose()} aria-label="Tutup" title="Tutup">
-          <CloseIcon />
-        </IconButton>
-      </Box>
-      {top && <Box sx={{ px: 2, pt: 0.5, pb: 1.5 }}>{top}</Box>}
-      <Box
-        data-scroll-area=""
-        sx={{ flex: 1, minHeight: 0, overflowY: 'auto', overscrollBehavior: 'contain' }}
-      >
-        <Box sx={{ px: 2, pt: 0.5, pb: bottom ? 2 : 'max(16px, env(safe-area-inset-bottom))' }}>
-          {children}
-        </Box>
-      </Box>
-      {bottom && <BottomArea maxWidth={sheetWidth}>{bottom}</BottomArea>}
-    </Drawer>
+    <Modal kind={tall ? 'tall' : 'sheet'} label={title} onLeave={onClose} testId={testId}>
+      <div className={styles.sheetTitle}>
+        <Beside end={<IconButton icon={<CloseIcon />} label="Tutup" onClick={onClose} />}>
+          <Heading>{title}</Heading>
+          {subtitle && <Note>{subtitle}</Note>}
+        </Beside>
+      </div>
+      {top && <div className={styles.sheetTop}>{top}</div>}
+      <div className={styles.sheetScroller} data-scroll-area="">
+        <div>{children}</div>
+      </div>
+      {bottom && <BottomArea>{bottom}</BottomArea>}
+    </Modal>
   )
 }

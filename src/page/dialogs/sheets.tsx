@@ -1,5 +1,5 @@
-import CameraIcon from '@mui/icons-material/PhotoCameraOutlined'
-import GalleryIcon from '@mui/icons-material/PhotoLibraryOutlined'
+import CameraIcon from 'icon:photo_camera'
+import GalleryIcon from 'icon:photo_library'
 import type { ReactElement } from 'react'
 import { ListRow } from '../rows/list-row'
 import { RowGroup } from '../rows/row-group'

@@ -1,7 +1,7 @@
 import { type ChangeEvent, useState } from 'react'
 import { amountFieldText, amountFromFieldText, formatGroupedInt } from '../../shared/money'
 import { regroupAmount } from './amount-edit'
-import { InputField, type TypedFieldProps } from './input-field'
+import { InputField, type TypedElement, type TypedFieldProps } from './input-field'
 
 interface RupiahAmountFieldProps extends TypedFieldProps {
   /** Whole rupiah; an empty field is 0. */
@@ -43,7 +43,7 @@ interface AmountInputProps extends TypedFieldProps {
 }
 
 function AmountInput({ text, onChange, ...field }: AmountInputProps) {
-  const edit = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+  const edit = ({ target, nativeEvent }: ChangeEvent<TypedElement>) => {
     const forward = (nativeEvent as InputEvent).inputType === 'deleteContentForward'
     const next = regroupAmount(text, { text: target.value, caret: target.selectionStart ?? 0 }, forward)
     target.value = next.text // before React does it, which would throw the caret to the end

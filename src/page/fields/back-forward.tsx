@@ -1,10 +1,8 @@
-import ArrowDropDownIcon from '@mui/icons-material/ArrowDropDown'
-import ChevronLeftIcon from '@mui/icons-material/ChevronLeft'
-import ChevronRightIcon from '@mui/icons-material/ChevronRight'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
-import { StepButton } from './step-button'
+import CalendarIcon from 'icon:calendar_month'
+import ChevronLeftIcon from 'icon:chevron_left'
+import ChevronRightIcon from 'icon:chevron_right'
+import { Button, IconButton } from '../buttons/button'
+import styles from './steps.module.css'
 
 interface BackForwardProps {
   /** What is shown now, between the two arrows: "Maret 2024". */
@@ -25,37 +23,30 @@ export function BackForward(props: BackForwardProps) {
   const { label, unit, onBack, onForward, onPick, testId } = props
   const { arrowTestIds = testId ? [`${testId}-back`, `${testId}-forward`] : [] } = props
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-      <StepButton
+    <div className={styles.backForward}>
+      <IconButton
+        icon={<ChevronLeftIcon />}
+        tinted
         label={`${unit} sebelumnya`}
         onClick={() => onBack?.()}
         disabled={!onBack}
         testId={arrowTestIds[0]}
-      >
-        <ChevronLeftIcon />
-      </StepButton>
+      />
       {onPick ? (
-        <Button
-          onClick={onPick}
-          endIcon={<ArrowDropDownIcon />}
-          data-testid={testId}
-          sx={{ flex: 1, typography: 'subtitle1' }}
-        >
+        <Button variant="text" onClick={onPick} icon={<CalendarIcon />} testId={testId}>
           <span aria-live="polite">{label}</span>
         </Button>
       ) : (
-        <Typography variant="subtitle1" component="div" aria-live="polite" align="center" sx={{ flex: 1 }}>
-          {label}
-        </Typography>
+        <span aria-live="polite">{label}</span>
       )}
-      <StepButton
+      <IconButton
+        icon={<ChevronRightIcon />}
+        tinted
         label={`${unit} berikutnya`}
         onClick={() => onForward?.()}
         disabled={!onForward}
         testId={arrowTestIds[1]}
-      >
-        <ChevronRightIcon />
-      </StepButton>
-    </Box>
+      />
+    </div>
   )
 }

@@ -1,9 +1,8 @@
-import CheckBoxIcon from '@mui/icons-material/CheckBox'
-import CheckBoxOutlineBlankIcon from '@mui/icons-material/CheckBoxOutlineBlank'
-import Box from '@mui/material/Box'
-import Chip from '@mui/material/Chip'
+import CheckBoxOutlineBlankIcon from 'icon:check_box_outline_blank'
+import CheckBoxIcon from 'icon:check_box-fill'
 import type { ReactElement, ReactNode } from 'react'
 import { useChoice } from './choice'
+import styles from './choices.module.css'
 
 export interface ChoiceOption<Value extends string = string> {
   value: Value
@@ -83,16 +82,16 @@ export function FilterChip({ label, value, onChange, testId }: FilterChipProps) 
   return <TickChip label={label} selected={on} onClick={() => setOn(!on)} testId={testId} />
 }
 
+/** The filters above a list: all chips within it stand in one line, which scrolls. */
+export const ChipLine = ({ children }: { children: ReactNode }) => (
+  <div className={styles.line}>{children}</div>
+)
+
 function ChipRow({ label, testId, children }: { label?: string; testId?: string; children: ReactNode }) {
   return (
-    <Box
-      role="group"
-      aria-label={label}
-      data-testid={testId}
-      sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, py: 0.5 }}
-    >
+    <div role="group" className={styles.chips} aria-label={label} data-testid={testId}>
       {children}
-    </Box>
+    </div>
   )
 }
 
@@ -111,22 +110,16 @@ function TickChip(props: ToggleChipProps) {
 
 function ToggleChip({ label, selected, onClick, disabled, icon, testId }: ToggleChipProps) {
   return (
-    <Chip
-      label={label}
-      icon={icon}
+    <button
+      type="button"
+      className={styles.chip}
       onClick={onClick}
       disabled={disabled}
-      color={selected ? 'primary' : 'default'}
       aria-pressed={selected}
       data-testid={testId}
-      sx={{
-        height: 'auto',
-        minHeight: 40,
-        alignSelf: 'flex-start', // a filter that stands alone in the column
-        ...(!selected && { '&, &:hover, &.Mui-focusVisible': { bgcolor: 'secondary.container' } }),
-        '&.Mui-disabled': { opacity: 0.6 }, // who may not change it still reads what is chosen
-        '& .MuiChip-label': { whiteSpace: 'normal', py: 0.75 },
-      }}
-    />
+    >
+      {icon}
+      {label}
+    </button>
   )
 }

@@ -1,54 +1,53 @@
-import Checkbox from '@mui/material/Checkbox'
-import FormHelperText from '@mui/material/FormHelperText'
-import Radio from '@mui/material/Radio'
-import Switch from '@mui/material/Switch'
-import { styled } from '@mui/material/styles'
-import { type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { Note } from '../layout/text'
 import { RowGroup } from '../rows/row-group'
+import styles from './choices.module.css'
 
-interface SettingRowProps {
-  label: ReactNode
-  /** What the choice does, in a quieter line below. */
-  detail?: string
+interface OnOff {
   value: boolean
   onChange: (value: boolean) => void
   disabled?: boolean
   testId?: string
 }
 
-/** On or off, at once or with the form. */
-export function SwitchRow({ label, detail, value, onChange, disabled, testId }: SettingRowProps) {
-  return (
-    <ControlRow label={label} detail={detail} disabled={disabled}>
-      {names => (
-        <Switch
-          checked={value}
-          onChange={(_, checked) => onChange(checked)}
-          disabled={disabled}
-          slotProps={{ input: { ...names, ...testIdOf(testId) } }}
-          sx={{ order: 1, mr: 0 }}
-        />
-      )}
-    </ControlRow>
-  )
+interface SettingRowProps extends OnOff {
+  label: ReactNode
+  /** What the choice does, in a quieter line below. */
+  detail?: string
 }
 
+/** On or off, at once or with the form. */
+export const SwitchRow = ({ label, detail, ...state }: SettingRowProps) => (
+  <ControlRow label={label} detail={detail} input={switchInput(state)} />
+)
+
+/** A switch without a row of its own: the `action` of a row that opens something else. */
+export const Switch = ({ label, ...state }: OnOff & { label: string }) => (
+  <label className={styles.alone}>
+    <input {...switchInput(state)} aria-label={label} />
+  </label>
+)
+
 /** One of several things to tick. */
-export function CheckRow({ label, detail, value, onChange, disabled, testId }: SettingRowProps) {
-  return (
-    <ControlRow label={label} detail={detail} disabled={disabled}>
-      {names => (
-        <Checkbox
-          checked={value}
-          onChange={(_, checked) => onChange(checked)}
-          disabled={disabled}
-          slotProps={{ input: { ...names, ...testIdOf(testId) } }}
-          sx={{ ml: -1.5 }}
-        />
-      )}
-    </ControlRow>
-  )
-}
+export const CheckRow = ({ label, detail, ...state }: SettingRowProps) => (
+  <ControlRow label={label} detail={detail} input={checkInput(state)} />
+)
+
+type Input = ComponentProps<'input'> & { 'data-testid'?: string }
+
+const checkInput = ({ value, onChange, disabled, testId }: OnOff): Input => ({
+  type: 'checkbox',
+  checked: value,
+  onChange: ({ target }) => onChange(target.checked),
+  disabled,
+  'data-testid': testId,
+})
+
+const switchInput = (state: OnOff): Input => ({
+  ...checkInput(state),
+  role: 'switch',
+  className: styles.switch,
+})
 
 interface RadioOption<Value extends string> {
   value: Value
@@ -78,71 +77,41 @@ export function RadioRows<Value extends string>(props: RadioRowsProps<Value>) {
     <div role="radiogroup" aria-label={label}>
       <RowGroup>
         {options.map(option => (
-          <ControlRow key={option.value} {...option}>
-            {names => (
-              <Radio
-                name={group}
-                checked={option.value === value}
-                onChange={() => onChange(option.value)}
-                disabled={option.disabled}
-                slotProps={{
-                  input: { ...names, ...testIdOf(option.testId ?? (testId && `${testId}-${option.value}`)) },
-                }}
-                sx={{ ml: -1.5 }}
-              />
-            )}
-          </ControlRow>
+          <ControlRow
+            key={option.value}
+            label={option.label}
+            detail={option.detail}
+            input={{
+              type: 'radio',
+              name: group,
+              checked: option.value === value,
+              onChange: () => onChange(option.value),
+              disabled: option.disabled,
+              'data-testid': option.testId ?? (testId && `${testId}-${option.value}`),
+            }}
+          />
         ))}
       </RowGroup>
-      {error && <FormHelperText error>{error}</FormHelperText>}
+      {error && <Note tone="error">{error}</Note>}
     </div>
   )
 }
 
-interface ControlRowProps {
-  label: ReactNode
-  detail?: string
-  disabled?: boolean
-  children: (names: { 'aria-labelledby': string; 'aria-describedby'?: string }) => ReactNode
-}
-
 /** The whole row answers a tap, not only the small control in it. */
-function ControlRow({ label, detail, disabled, children }: ControlRowProps) {
+function ControlRow({ label, detail, input }: { label: ReactNode; detail?: string; input: Input }) {
   const id = useId()
   const detailId = detail && `${id}-detail`
   return (
-    <Row data-disabled={disabled || undefined}>
-      {children({ 'aria-labelledby': id, 'aria-describedby': detailId })}
-      <Texts>
+    <label className={styles.row} data-disabled={input.disabled}>
+      <input {...input} aria-labelledby={id} aria-describedby={detailId} />
+      <span>
         <span id={id}>{label}</span>
-        {detail && <Detail id={detailId}>{detail}</Detail>}
-      </Texts>
-    </Row>
+        {detail && (
+          <span className={styles.detail} id={detailId}>
+            {detail}
+          </span>
+        )}
+      </span>
+    </label>
   )
 }
-
-/** Spread into the input, whose type knows no such attribute. */
-const testIdOf = (testId?: string): object => ({ 'data-testid': testId })
-
-const Row = styled('label')(({ theme }) => ({
-  display: 'flex',
-  alignItems: 'center',
-  minHeight: 56,
-  padding: '6px var(--row-inset, 0px)',
-  cursor: 'pointer',
-  '&[data-disabled]': { cursor: 'default', color: theme.vars!.palette.text.disabled },
-}))
-
-const Texts = styled('span')(({ theme }) => ({
-  ...theme.typography.body1,
-  flex: 1,
-  minWidth: 0,
-  overflowWrap: 'break-word',
-}))
-
-const Detail = styled('span')(({ theme }) => ({
-  ...theme.typography.body2,
-  display: 'block',
-  color: theme.vars!.palette.text.secondary,
-  '[data-disabled] &': { color: 'inherit' },
-}))

@@ -1,4 +1,4 @@
-import CalendarIcon from '@mui/icons-material/CalendarMonthOutlined'
+import CalendarIcon from 'icon:calendar_month'
 import { formatLongDateId } from '../../shared/dates'
 import type { DayRange } from './calendar'
 import { pickDay } from './day-sheet'

@@ -1,10 +1,9 @@
-import { styled } from '@mui/material/styles'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { dayNames, formatLongDateId, formatYmdKey } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
-import { outlineWithinFill, tapArea } from '../theme-components'
 import { type DayRange, dayByKey, isInRange, weeksOfMonth } from './calendar'
+import styles from './calendar.module.css'
 
 interface DayGridProps {
   value: string | null
@@ -36,7 +35,7 @@ export function DayGrid({ value, current, onMove, onPick, range }: DayGridProps)
   }
 
   return (
-    <Table ref={table} aria-label={formatPeriodLabel(month)} onKeyDown={moveByKey}>
+    <table className={styles.days} ref={table} aria-label={formatPeriodLabel(month)} onKeyDown={moveByKey}>
       <thead>
         <tr>
           {wallCalendar.map(name => (
@@ -52,7 +51,8 @@ export function DayGrid({ value, current, onMove, onPick, range }: DayGridProps)
             {week.map((day, column) => (
               <td key={column}>
                 {day && (
-                  <Day
+                  <button
+                    className={styles.pick}
                     type="button"
                     onClick={() => onPick(day)}
                     disabled={!isInRange(day, range)}
@@ -62,44 +62,13 @@ export function DayGrid({ value, current, onMove, onPick, range }: DayGridProps)
                     aria-current={day === today ? 'date' : undefined}
                   >
                     {Number(day.slice(8))}
-                  </Day>
+                  </button>
                 )}
               </td>
             ))}
           </tr>
         ))}
       </tbody>
-    </Table>
+    </table>
   )
 }
-
-const Table = styled('table')(({ theme }) => ({
-  width: '100%',
-  tableLayout: 'fixed',
-  borderCollapse: 'collapse',
-  '& th': {
-    ...theme.typography.caption,
-    height: 36,
-    fontWeight: 500,
-    color: theme.vars!.palette.text.secondary,
-  },
-  '& td': { padding: 0, textAlign: 'center' },
-  '& :is(th, td):first-of-type': { color: theme.vars!.palette.error.main }, // Sundays, as on the wall
-}))
-
-const Day = styled('button')(({ theme }) => ({
-  ...tapArea,
-  ...theme.typography.body1,
-  width: '100%',
-  height: 46,
-  borderRadius: 23,
-  fontVariantNumeric: 'tabular-nums',
-  '&[aria-current]': { boxShadow: `inset 0 0 0 1.5px ${theme.vars!.palette.primary.main}` },
-  '&[aria-pressed=true]': {
-    backgroundColor: theme.vars!.palette.primary.main,
-    color: theme.vars!.palette.primary.contrastText,
-    fontWeight: 600,
-    ...outlineWithinFill,
-  },
-  '&:disabled': { color: theme.vars!.palette.text.disabled, opacity: 0.6 },
-}))

@@ -1,7 +1,7 @@
-import Button from '@mui/material/Button'
 import { useState } from 'react'
 import { formatYmdKey } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
+import { Button } from '../buttons/button'
 import { SheetFrame } from '../dialogs/sheet-frame'
 import { type Close, push } from '../stack/stack'
 import { BackForward } from './back-forward'
@@ -46,7 +46,7 @@ function DaySheet({ title, value = null, start, first, last, close }: DaySheetPr
           />
           <DayGrid value={value} current={current} onMove={setCurrent} onPick={close} range={range} />
           {isInRange(today, range) && (
-            <Button fullWidth onClick={() => close(today)}>
+            <Button variant="text" onClick={() => close(today)}>
               Hari ini
             </Button>
           )}

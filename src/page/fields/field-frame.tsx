@@ -1,7 +1,5 @@
-import FormControl from '@mui/material/FormControl'
-import FormHelperText from '@mui/material/FormHelperText'
-import FormLabel from '@mui/material/FormLabel'
 import { type ReactNode, useId } from 'react'
+import styles from './field.module.css'
 
 /** The texts around a field. The label stands above it, where it stays readable while one types. */
 export interface FieldTexts {
@@ -13,7 +11,7 @@ export interface FieldTexts {
 }
 
 interface FieldFrameProps extends FieldTexts {
-  disabled?: boolean
+  compact?: boolean
   children: (ids: FieldIds) => ReactNode
 }
 
@@ -24,25 +22,22 @@ export interface FieldIds {
   note?: string
 }
 
-export function FieldFrame({ label, help, error, disabled, children }: FieldFrameProps) {
+export function FieldFrame({ label, help, error, compact, children }: FieldFrameProps) {
   const id = useId()
   const note = error || help
   const ids: FieldIds = { field: id, label: `${id}-label`, note: note && `${id}-note` }
   return (
-    <FormControl fullWidth error={Boolean(error)} disabled={disabled}>
-      <FormLabel
-        id={ids.label}
-        htmlFor={ids.field}
-        sx={{ mx: 0.5, mb: 0.75, typography: 'body2', fontWeight: 500 }}
-      >
+    <div className={styles.field} data-invalid={Boolean(error)} data-compact={compact}>
+      <label id={ids.label} htmlFor={ids.field}>
         {label}
-      </FormLabel>
+      </label>
       {children(ids)}
-      {note && (
-        <FormHelperText id={ids.note} sx={{ typography: 'body2' }}>
-          {note}
-        </FormHelperText>
-      )}
-    </FormControl>
+      {note && <p id={ids.note}>{note}</p>}
+    </div>
   )
 }
+
+/** Short fields in one line, with an icon button at its end. */
+export const FieldLine = ({ children }: { children: ReactNode }) => (
+  <div className={styles.line}>{children}</div>
+)

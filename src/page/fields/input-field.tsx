@@ -1,7 +1,6 @@
-import InputAdornment from '@mui/material/InputAdornment'
-import OutlinedInput from '@mui/material/OutlinedInput'
 import type { ChangeEvent, InputHTMLAttributes, ReactNode } from 'react'
-import { FieldFrame, type FieldTexts } from './field-frame'
+import styles from './field.module.css'
+import { FieldFrame, type FieldIds, type FieldTexts } from './field-frame'
 
 /** What every field that is typed into can be given. */
 export interface TypedFieldProps extends FieldTexts {
@@ -12,40 +11,50 @@ export interface TypedFieldProps extends FieldTexts {
   testId?: string
 }
 
+export type TypedElement = HTMLInputElement | HTMLTextAreaElement
+
 interface InputFieldProps extends TypedFieldProps {
   value: string
-  onChange: (event: ChangeEvent<HTMLInputElement>) => void
+  onChange: (event: ChangeEvent<TypedElement>) => void
   /** Before and behind what is typed: "Rp", "%", a button. */
   prefix?: string
   suffix?: ReactNode
   lines?: number
   readOnly?: boolean
   /** Which keyboard opens, what it corrects, how much it takes. */
-  typing?: InputHTMLAttributes<HTMLInputElement>
+  typing?: InputHTMLAttributes<TypedElement>
 }
 
 /** The common body of the fields in this folder; screens use the fields themselves. */
 export function InputField(props: InputFieldProps) {
   const { value, onChange, hint, prefix, suffix, lines, readOnly, autoFocus, typing } = props
-  const attributes = { ...typing, 'data-testid': props.testId }
+  const attributes = ({ field, note }: FieldIds) => ({
+    ...typing,
+    id: field,
+    value,
+    onChange,
+    placeholder: hint,
+    readOnly,
+    autoFocus,
+    disabled: props.disabled,
+    'aria-invalid': Boolean(props.error),
+    'aria-describedby': note,
+    'data-testid': props.testId,
+  })
   return (
-    <FieldFrame label={props.label} help={props.help} error={props.error} disabled={props.disabled}>
+    <FieldFrame label={props.label} help={props.help} error={props.error}>
       {ids => (
-        <OutlinedInput
-          id={ids.field}
-          value={value}
-          onChange={onChange}
-          placeholder={hint}
-          readOnly={readOnly}
-          autoFocus={autoFocus}
-          multiline={lines !== undefined}
-          minRows={lines}
-          maxRows={8}
-          startAdornment={prefix && <InputAdornment position="start">{prefix}</InputAdornment>}
-          endAdornment={suffix && <InputAdornment position="end">{suffix}</InputAdornment>}
-          slotProps={{ input: { ...attributes, 'aria-describedby': ids.note } }}
-          sx={{ bgcolor: readOnly ? 'transparent' : 'background.paper' }}
-        />
+        <div className={styles.box} data-read-only={readOnly} data-disabled={props.disabled}>
+          {prefix}
+          {lines === undefined ? (
+            <input {...attributes(ids)} />
+          ) : (
+            <div className={styles.growing} data-text={value}>
+              <textarea {...attributes(ids)} rows={lines} />
+            </div>
+          )}
+          {suffix}
+        </div>
       )}
     </FieldFrame>
   )

@@ -1,10 +1,9 @@
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import { useState } from 'react'
 import { monthAbbreviations, padTwo } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
 import { BackForward } from './back-forward'
 import { type DayRange, isInRange } from './calendar'
+import styles from './calendar.module.css'
 
 interface MonthGridProps {
   /** Months as "2024-03", also in the range. */
@@ -27,23 +26,23 @@ export function MonthGrid({ value, range, onPick }: MonthGridProps) {
         onBack={hasEarlier ? () => setYear(year - 1) : undefined}
         onForward={hasLater ? () => setYear(year + 1) : undefined}
       />
-      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1, pt: 1.5 }}>
+      <div className={styles.months}>
         {months.map(({ name, key }) => (
-          <Button
+          <button
             key={key}
-            variant={key === value ? 'contained' : 'text'}
-            color={key === value ? 'primary' : 'inherit'}
+            type="button"
+            className={styles.pick}
             onClick={() => onPick(key)}
             disabled={!isInRange(key, range)}
             aria-label={formatPeriodLabel(key)}
             aria-pressed={key === value}
+            // biome-ignore lint/a11y/noAutofocus: the keyboard begins at the chosen month
             autoFocus={key === value}
-            sx={{ minHeight: 52 }}
           >
             {name}
-          </Button>
+          </button>
         ))}
-      </Box>
+      </div>
     </>
   )
 }

@@ -1,7 +1,7 @@
-import VisibilityOffIcon from '@mui/icons-material/VisibilityOffOutlined'
-import VisibilityIcon from '@mui/icons-material/VisibilityOutlined'
-import IconButton from '@mui/material/IconButton'
+import VisibilityIcon from 'icon:visibility'
+import VisibilityOffIcon from 'icon:visibility_off'
 import { useState } from 'react'
+import { IconButton } from '../buttons/button'
 import { InputField } from './input-field'
 import type { PlainFieldProps } from './text-field'
 
@@ -27,13 +27,10 @@ export function PasswordField({ onChange, isNew, ...field }: PasswordFieldProps)
       }}
       suffix={
         <IconButton
-          edge="end"
+          icon={hidden ? <VisibilityIcon /> : <VisibilityOffIcon />}
           onClick={() => setHidden(!hidden)}
-          aria-label={toggleLabel}
-          title={toggleLabel}
-        >
-          {hidden ? <VisibilityIcon /> : <VisibilityOffIcon />}
-        </IconButton>
+          label={toggleLabel}
+        />
       }
     />
   )

@@ -1,10 +1,9 @@
-import ClearIcon from '@mui/icons-material/Clear'
-import SearchIcon from '@mui/icons-material/Search'
-import IconButton from '@mui/material/IconButton'
-import InputAdornment from '@mui/material/InputAdornment'
-import OutlinedInput from '@mui/material/OutlinedInput'
+import ClearIcon from 'icon:close'
+import SearchIcon from 'icon:search'
 import { useRef } from 'react'
+import { IconButton } from '../buttons/button'
 import { useChoice } from './choice'
+import styles from './field.module.css'
 
 interface SearchFieldProps {
   /** Stands inside the empty field: "Cari nama atau HP". */
@@ -26,36 +25,23 @@ export function SearchField({ label, value, onChange, autoFocus, testId }: Searc
     search('')
     input.current?.focus()
   }
-  const attributes = { 'aria-label': label, 'data-testid': testId, enterKeyHint: 'search' } as const
   return (
-    <OutlinedInput
-      type="search"
-      fullWidth
-      value={text}
-      onChange={event => search(event.target.value)}
-      placeholder={label}
-      autoFocus={autoFocus}
-      inputRef={input}
-      startAdornment={
-        <InputAdornment position="start">
-          <SearchIcon />
-        </InputAdornment>
-      }
-      endAdornment={
-        text && (
-          <IconButton onClick={clear} edge="end" aria-label="Hapus" title="Hapus">
-            <ClearIcon />
-          </IconButton>
-        )
-      }
-      slotProps={{ input: attributes }}
-      sx={{
-        borderRadius: 7,
-        bgcolor: 'background.paper',
-        '& input::placeholder': { fontSize: '0.9375rem' }, // says what can be found: all of it should be read
-        '& input::-webkit-search-cancel-button': { display: 'none' }, // ours is larger
-      }}
-    />
+    <div className={`${styles.box} ${styles.search}`}>
+      <SearchIcon />
+      <input
+        ref={input}
+        type="search"
+        value={text}
+        onChange={event => search(event.target.value)}
+        placeholder={label}
+        aria-label={label}
+        enterKeyHint="search"
+        // biome-ignore lint/a11y/noAutofocus: for a page that is opened in order to search
+        autoFocus={autoFocus}
+        data-testid={testId}
+      />
+      {text && <IconButton icon={<ClearIcon />} label="Hapus" onClick={clear} />}
+    </div>
   )
 }
 

@@ -1,7 +1,6 @@
-import ToggleButton from '@mui/material/ToggleButton'
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup'
 import { useChoice } from './choice'
 import type { ChoiceOption } from './choice-chips'
+import styles from './choices.module.css'
 
 interface SegmentedChoiceProps<Value extends string> {
   /** Two or three; more belong into chips. */
@@ -19,33 +18,19 @@ export function SegmentedChoice<Value extends string>(props: SegmentedChoiceProp
   const { options, label, disabled, testId } = props
   const [chosen, choose] = useChoice(props.value, props.onChange)
   return (
-    <ToggleButtonGroup
-      exclusive
-      fullWidth
-      value={chosen}
-      onChange={(_, next: Value | null) => next !== null && choose(next)}
-      disabled={disabled}
-      aria-label={label}
-      data-testid={testId}
-    >
-      {options.map(option => (
-        <ToggleButton
-          key={option.value}
-          value={option.value}
-          data-testid={testId && `${testId}-${option.value}`}
-          sx={segment}
+    <div role="group" className={styles.segments} aria-label={label} data-testid={testId}>
+      {options.map(({ value, label }) => (
+        <button
+          key={value}
+          type="button"
+          aria-pressed={value === chosen}
+          onClick={() => value !== chosen && choose(value)}
+          disabled={disabled}
+          data-testid={testId && `${testId}-${value}`}
         >
-          {option.label}
-        </ToggleButton>
+          {label}
+        </button>
       ))}
-    </ToggleButtonGroup>
+    </div>
   )
 }
-
-const segment = {
-  lineHeight: 1.25,
-  color: 'text.primary',
-  bgcolor: 'background.paper',
-  borderColor: 'outline',
-  '&&.Mui-selected, &&.Mui-selected:hover': { bgcolor: 'primary.main', color: 'primary.contrastText' },
-} as const

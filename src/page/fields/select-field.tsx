@@ -1,5 +1,5 @@
-import CheckIcon from '@mui/icons-material/Check'
-import UnfoldMoreIcon from '@mui/icons-material/UnfoldMore'
+import CheckIcon from 'icon:check'
+import UnfoldMoreIcon from 'icon:unfold_more'
 import { SheetFrame } from '../dialogs/sheet-frame'
 import { ListRow } from '../rows/list-row'
 import { RowGroup } from '../rows/row-group'
@@ -52,7 +52,7 @@ function pickOption<Value extends string>(
             {...option}
             title={label}
             selected={value === chosen}
-            trailing={value === chosen ? <CheckIcon color="primary" /> : null}
+            trailing={value === chosen ? <CheckIcon /> : null}
             onClick={() => close(value)}
             testId={testId && `${testId}-${value}`}
           />

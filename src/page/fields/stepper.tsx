@@ -1,8 +1,8 @@
-import AddIcon from '@mui/icons-material/Add'
-import RemoveIcon from '@mui/icons-material/Remove'
-import { styled } from '@mui/material/styles'
+import AddIcon from 'icon:add'
+import RemoveIcon from 'icon:remove'
 import { useId } from 'react'
-import { StepButton } from './step-button'
+import { IconButton } from '../buttons/button'
+import styles from './steps.module.css'
 
 interface StepperProps {
   label: string
@@ -24,43 +24,25 @@ export function Stepper({ label, value, onChange, min = 0, max, step = 1, ...mor
   const id = useId()
   const stepTo = (next: number) => onChange(Math.min(Math.max(next, min), max ?? next))
   return (
-    <Row role="group" aria-labelledby={id}>
-      <Label id={id}>{label}</Label>
-      <StepButton
+    <div className={styles.stepper} role="group" aria-labelledby={id}>
+      <span id={id}>{label}</span>
+      <IconButton
+        icon={<RemoveIcon />}
+        tinted
         label="Kurangi"
         onClick={() => stepTo(value - step)}
         disabled={disabled || value <= min}
         testId={testId && `${testId}-minus`}
-      >
-        <RemoveIcon />
-      </StepButton>
-      <Value data-testid={testId}>{format(value)}</Value>
-      <StepButton
+      />
+      <output data-testid={testId}>{format(value)}</output>
+      <IconButton
+        icon={<AddIcon />}
+        tinted
         label="Tambah"
         onClick={() => stepTo(value + step)}
         disabled={disabled || (max !== undefined && value >= max)}
         testId={testId && `${testId}-plus`}
-      >
-        <AddIcon />
-      </StepButton>
-    </Row>
+      />
+    </div>
   )
 }
-
-const Row = styled('div')({
-  display: 'flex',
-  alignItems: 'center',
-  minHeight: 56,
-  padding: '4px var(--row-inset, 0px)',
-})
-
-const Label = styled('span')(({ theme }) => ({ ...theme.typography.body1, flex: 1, minWidth: 0 }))
-
-/** An `output` is read aloud when it changes. */
-const Value = styled('output')(({ theme }) => ({
-  ...theme.typography.subtitle1,
-  minWidth: 48,
-  padding: '0 4px',
-  textAlign: 'center',
-  fontVariantNumeric: 'tabular-nums',
-}))

@@ -1,9 +1,10 @@
-import Box from '@mui/material/Box'
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react'
 import { useIsWideLayout } from '../look/window-size'
+import { MessagePlace } from '../messages/message-bar'
 import { useLayerPlace } from '../stack/layer-place'
-import { BottomArea, FloatingArea } from './bottom-areas'
-import { MaxWidthBody } from './max-width-body'
+import { BottomArea } from './bottom-areas'
+import styles from './frame.module.css'
+
 import { PullToRefresh, RefreshButton } from './pull-to-refresh'
 import { TitleBar } from './title-bar'
 
@@ -42,17 +43,7 @@ export function PageFrame(props: PageFrameProps) {
   const standsAlone = isFirst || isPane
   const hasDetail = useIsWideLayout() && detail !== undefined
   return (
-    <Box
-      data-testid={testId}
-      data-page=""
-      sx={{
-        height: '100%',
-        display: 'flex',
-        flexDirection: 'column',
-        bgcolor: 'background.default',
-        color: 'text.primary',
-      }}
-    >
+    <div className={styles.page} data-page="" data-testid={testId}>
       {header === undefined ? (
         <TitleBar
           title={title}
@@ -69,58 +60,47 @@ export function PageFrame(props: PageFrameProps) {
         header
       )}
       {hasDetail ? (
-        <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
-          <Box
-            sx={{
-              width: 420,
-              display: 'flex',
-              flexDirection: 'column',
-              borderRight: 1,
-              borderColor: 'divider',
-            }}
-          >
+        <div className={styles.panes}>
+          <div className={styles.page}>
             <Column {...column} />
-          </Box>
-          <Box sx={{ flex: 1, minWidth: 0 }}>
+          </div>
+          <div>
             <InPaneContext value>{detail}</InPaneContext>
-          </Box>
-        </Box>
+          </div>
+        </div>
       ) : (
         <Column {...column} />
       )}
-    </Box>
+    </div>
   )
 }
 
-function Column(props: ColumnProps) {
-  const { maxWidth = 720, top, bottom, floating, onRefresh, children } = props
+function Column({ maxWidth = 720, top, bottom, floating, onRefresh, children }: ColumnProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const [scrolled, setScrolled] = useState(false)
+  const column = (kind: string, parts: ReactNode) => (
+    <div className={`${styles.column} ${kind}`} style={{ maxWidth }}>
+      {parts}
+    </div>
+  )
   return (
     <>
-      {top && (
-        <MaxWidthBody maxWidth={maxWidth}>
-          <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5, px: 2, py: 1 }}>{top}</Box>
-        </MaxWidthBody>
-      )}
-      <Box sx={{ position: 'relative', flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }}>
-        <Box sx={{ height: '1px', bgcolor: scrolled ? 'divider' : 'transparent' }} />
+      {top && column(styles.top, top)}
+      <div className={styles.window}>
         {onRefresh && <PullToRefresh scroller={scroller} onRefresh={onRefresh} />}
-        <Box
+        <div
           ref={scroller}
+          className={styles.scroller}
           onScroll={event => setScrolled(event.currentTarget.scrollTop > 0)}
+          data-scrolled={scrolled}
           data-scroll-area=""
-          sx={{ flex: 1, minHeight: 0, overflowY: 'auto', overscrollBehaviorY: 'contain' }}
         >
-          <MaxWidthBody maxWidth={maxWidth}>
-            <Box sx={{ ...parts, pb: floating ? 12 : 3 }}>{children}</Box>
-          </MaxWidthBody>
-        </Box>
-        {floating && <FloatingArea maxWidth={maxWidth}>{floating}</FloatingArea>}
-      </Box>
+          {column(styles.content, children)}
+        </div>
+        {floating && column(styles.floating, floating)}
+      </div>
+      <MessagePlace />
       {bottom && <BottomArea maxWidth={maxWidth}>{bottom}</BottomArea>}
     </>
   )
 }
-
-const parts = { display: 'flex', flexDirection: 'column', gap: 2, px: 2, pt: 1 } as const

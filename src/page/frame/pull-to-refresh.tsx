@@ -1,8 +1,7 @@
-import RefreshIcon from '@mui/icons-material/Refresh'
-import Box from '@mui/material/Box'
-import CircularProgress from '@mui/material/CircularProgress'
-import IconButton from '@mui/material/IconButton'
+import RefreshIcon from 'icon:refresh'
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { IconButton, Spinner } from '../buttons/button'
+import styles from './frame.module.css'
 
 const pullPx = 72
 const restPx = 40
@@ -67,45 +66,21 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
 
   if (!busy && pulled === 0) return null
   return (
-    <Box
-      role={busy ? 'status' : undefined}
+    <div
+      className={styles.pull}
+      role="status"
       aria-label={busy ? 'Memuat ulang' : undefined}
-      style={{ transform: `translate(-50%, ${busy ? restPx : pulled}px)` }}
-      sx={{
-        position: 'absolute',
-        zIndex: 2,
-        top: -40,
-        left: '50%',
-        width: 40,
-        height: 40,
-        borderRadius: '50%',
-        display: 'grid',
-        placeItems: 'center',
-        bgcolor: 'background.paper',
-        color: pulled >= pullPx || busy ? 'primary.main' : 'text.disabled',
-        boxShadow: 2,
-      }}
+      data-far={busy || pulled >= pullPx}
+      style={{ translate: `0 ${busy ? restPx : pulled}px`, rotate: `${pulled * 3}deg` }}
     >
-      {busy ? (
-        <CircularProgress size={22} thickness={5} />
-      ) : (
-        <RefreshIcon style={{ transform: `rotate(${pulled * 3}deg)` }} />
-      )}
-    </Box>
+      {busy ? <Spinner /> : <RefreshIcon />}
+    </div>
   )
 }
 
 /** Refreshes the page for those who have no touch screen to pull on. */
-export function RefreshButton({ onRefresh }: { onRefresh: () => unknown }) {
-  return (
-    <IconButton
-      onClick={() => onRefresh()}
-      color="inherit"
-      aria-label="Muat ulang"
-      title="Muat ulang"
-      sx={{ '@media not (any-pointer: fine)': { display: 'none' } }}
-    >
-      <RefreshIcon />
-    </IconButton>
-  )
-}
+export const RefreshButton = ({ onRefresh }: { onRefresh: () => unknown }) => (
+  <span className={styles.refresh}>
+    <IconButton icon={<RefreshIcon />} label="Muat ulang" onClick={onRefresh} />
+  </span>
+)

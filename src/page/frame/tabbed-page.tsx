@@ -1,11 +1,9 @@
-import BottomNavigation from '@mui/material/BottomNavigation'
-import BottomNavigationAction from '@mui/material/BottomNavigationAction'
-import Box from '@mui/material/Box'
 import { Activity, type ReactElement, type ReactNode, useState } from 'react'
 import { countRefreshes, TabOpenedAtContext } from '../door'
 import { FaultBoundary } from '../fault'
 import { useChoice } from '../fields/choice'
-import { NavigationArea } from './bottom-areas'
+import { useBackStep } from '../stack/stack'
+import styles from './frame.module.css'
 
 export interface PageTab {
   key: string
@@ -16,7 +14,7 @@ export interface PageTab {
 }
 
 interface TabbedPageProps {
-  /** Stands above all tabs. */
+  /** Stands above all tabs: a `<TitleBar>`, of one line on all but the first. */
   header: ReactNode
   tabs: readonly PageTab[]
   /** The key of the open one. */
@@ -26,7 +24,10 @@ interface TabbedPageProps {
   testId?: string
 }
 
-/** Several pages below one header. Each keeps its place, and what was typed on it, while another one is open. */
+/**
+ * Several pages below one header. Each keeps its place, and what was typed on it, while another one is open. The back
+ * button leads to the first.
+ */
 export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPageProps) {
   const [chosen, choose] = useChoice(value, onChange)
   const [open, setOpen] = useState(value)
@@ -36,43 +37,38 @@ export function TabbedPage({ header, tabs, value, onChange, testId }: TabbedPage
     setOpen(value)
     setOpenedAt({ ...openedAt, [value]: countRefreshes() })
   }
+  const isWorking = value !== tabs[0].key
+  useBackStep(isWorking, () => choose(tabs[0].key))
   return (
-    <Box
-      data-testid={testId}
-      sx={{ height: '100%', display: 'flex', flexDirection: 'column', bgcolor: 'background.default' }}
-    >
+    <div className={styles.page} data-page="" data-working={isWorking} data-testid={testId}>
       {header}
-      <Box sx={{ flex: 1, minHeight: 0 }}>
+      <div className={styles.tabs}>
         {tabs.map(({ key, page }) => (
           // The others are drawn when there is nothing else to do, and so open at once.
           <Activity key={key} mode={key === value ? 'visible' : 'hidden'}>
-            <div data-testid={`tab-${key}`} style={{ height: '100%' }}>
+            <div data-testid={`tab-${key}`}>
               {/* Its own, or a tab that may not be opened would take the others away too. */}
-              <FaultBoundary>
+              <FaultBoundary tryAgainAt={openedAt[key]}>
                 <TabOpenedAtContext value={openedAt[key] ?? firstAt}>{page}</TabOpenedAtContext>
               </FaultBoundary>
             </div>
           </Activity>
         ))}
-      </Box>
-      <NavigationArea>
-        <BottomNavigation
-          showLabels
-          value={chosen}
-          onChange={(_, key) => choose(key)}
-          data-testid={testId && `${testId}-nav`}
-        >
-          {tabs.map(({ key, label, icon }) => (
-            <BottomNavigationAction
-              key={key}
-              value={key}
-              label={label}
-              icon={icon}
-              data-testid={`nav-${key}`}
-            />
-          ))}
-        </BottomNavigation>
-      </NavigationArea>
-    </Box>
+      </div>
+      <nav className={styles.tabBar} data-testid={testId && `${testId}-nav`}>
+        {tabs.map(({ key, label, icon }) => (
+          <button
+            key={key}
+            type="button"
+            aria-current={key === chosen}
+            onClick={() => choose(key)}
+            data-testid={`nav-${key}`}
+          >
+            {icon}
+            {label}
+          </button>
+        ))}
+      </nav>
+    </div>
   )
 }

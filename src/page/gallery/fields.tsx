@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { CountedAmountField, RupiahAmountField } from '../fields/amount-field'
-import { ChoiceChipRow, FilterChip, ManyChoiceChipRow } from '../fields/choice-chips'
+import { ChipLine, ChoiceChipRow, FilterChip, ManyChoiceChipRow } from '../fields/choice-chips'
 import { CheckRow, RadioRows, SwitchRow } from '../fields/choice-rows'
 import { DateField } from '../fields/date-field'
 import { MonthStepper } from '../fields/month-stepper'
@@ -165,7 +165,10 @@ function Choices() {
         value={chosenBlocks}
         onChange={setChosenBlocks}
       />
-      <FilterChip label="Tampilkan yang pindah / berhenti" value={all} onChange={setAll} />
+      <ChipLine>
+        <ChoiceChipRow label="Status rumah" options={occupancies} value={occupancy} onChange={setOccupancy} />
+        <FilterChip label="Tampilkan yang pindah / berhenti" value={all} onChange={setAll} />
+      </ChipLine>
       <SectionHeader title="Akses outlet" />
       <SegmentedChoice label="Akses outlet" options={accessModes} value={access} onChange={setAccess} />
     </>

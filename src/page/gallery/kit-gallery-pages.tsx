@@ -1,35 +1,34 @@
-import AddIcon from '@mui/icons-material/Add'
-import DeleteIcon from '@mui/icons-material/DeleteOutlined'
-import EditIcon from '@mui/icons-material/EditOutlined'
-import HomeIcon from '@mui/icons-material/HomeOutlined'
-import PeopleIcon from '@mui/icons-material/PeopleOutlined'
-import ShareIcon from '@mui/icons-material/ShareOutlined'
-import WalletIcon from '@mui/icons-material/WalletOutlined'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Tab from '@mui/material/Tab'
-import Tabs from '@mui/material/Tabs'
-import Typography from '@mui/material/Typography'
+import AddIcon from 'icon:add'
+import DeleteIcon from 'icon:delete'
+import EditIcon from 'icon:edit'
+import PeopleIcon from 'icon:group'
+import HomeIcon from 'icon:home'
+import ShareIcon from 'icon:share'
+import WalletIcon from 'icon:wallet'
 import { useState } from 'react'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
+import { ActionRow, Button, ButtonRow, IconButton } from '../buttons/button'
 import { copyText } from '../clipboard'
 import { askKetuaApproval, askOwnPin, noCredentials, SupervisorApproval } from '../dialogs/approval'
 import { askReason, askTextDialog, confirmDialog } from '../dialogs/dialogs'
 import { pickFromList, tickFromList } from '../dialogs/pick-sheets'
 import { chooseFromSheet, photoSourceSheet } from '../dialogs/sheets'
 import { SearchField } from '../fields/search-field'
+import { TabRow } from '../fields/tab-row'
 import { TextField } from '../fields/text-field'
 import { FloatingButton, MainAction } from '../frame/bottom-areas'
 import { PageFrame } from '../frame/frame'
 import { TabbedPage } from '../frame/tabbed-page'
 import { TitleBar } from '../frame/title-bar'
+import { Beside, Card, Divider, Emblem, Inline } from '../layout/stacks'
+import { Heading, Note, Text } from '../layout/text'
 import { useIsWideLayout } from '../look/window-size'
 import { showErrorSnackbar, showInfoSnackbar, useUndoBar } from '../messages/messages'
 import { EmptyStateText } from '../rows/empty-state'
 import { ListRow } from '../rows/list-row'
 import { LongList } from '../rows/long-list'
+import { SaveHint } from '../rows/notice-card'
 import { RowGroup } from '../rows/row-group'
 import { SectionHeader } from '../rows/section-header'
 import { TabularAmountRow } from '../rows/value-rows'
@@ -49,6 +48,7 @@ export function ButtonsPage() {
       maxWidth={520}
       bottom={
         <>
+          <SaveHint>Saldo Kas umum jadi minus.</SaveHint>
           <TabularAmountRow label="Total" value={formatRupiah(1250000)} bold />
           <MainAction busy={busy} onClick={save}>
             Terima pembayaran
@@ -56,27 +56,43 @@ export function ButtonsPage() {
         </>
       }
     >
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
-        <Button variant="contained">Simpan</Button>
-        <Button variant="outlined" startIcon={<ShareIcon />}>
-          Bagikan
-        </Button>
-        <Button>Batal</Button>
-        <Button variant="contained" disabled>
+      <Inline>
+        <Button variant="filled">Simpan</Button>
+        <Button icon={<ShareIcon />}>Bagikan</Button>
+        <Button variant="text">Batal</Button>
+        <Button variant="filled" disabled>
           Simpan
         </Button>
-        <Button variant="outlined" color="error" startIcon={<DeleteIcon />}>
+        <Button icon={<DeleteIcon />} destructive>
           Hapus
         </Button>
-      </Box>
-      <Typography variant="h4">Kas RT 05 Melati</Typography>
-      <Typography variant="h5">{formatRupiah(12750000)}</Typography>
-      <Typography variant="h6">Judul halaman</Typography>
-      <Typography variant="subtitle1">Judul kecil</Typography>
-      <Typography>Iuran bulan ini sudah dibayar 34 dari 40 rumah.</Typography>
-      <Typography variant="body2" color="textSecondary">
-        Terakhir diperbarui 12 Okt 09:05
-      </Typography>
+        <Button busy>Mengirim</Button>
+      </Inline>
+      <ButtonRow>
+        <Button>
+          Kirim berikutnya: C-12 Raden Mas Bagus Hendra Wijaya Kusuma Diningrat dan keluarga besar
+        </Button>
+      </ButtonRow>
+      <ActionRow>
+        {['Pindah pos dana', 'Pindah akun kas', 'Tutup buku', 'Saldo awal', 'Laporan'].map(label => (
+          <Button key={label} icon={<WalletIcon />}>
+            {label}
+          </Button>
+        ))}
+      </ActionRow>
+      <Card title="Kartu">
+        <Beside start={<Emblem icon={<HomeIcon />} />} end={<IconButton icon={<EditIcon />} label="Ubah" />}>
+          Jalan Melati 5
+        </Beside>
+        <Text size="code">KWT-2025-0012</Text>
+      </Card>
+      <Divider />
+      <Heading size="large">Kas RT 05 Melati</Heading>
+      <Heading size="large">{formatRupiah(12750000)}</Heading>
+      <Heading>Judul halaman</Heading>
+      <Text strong>Judul kecil</Text>
+      <Text>Iuran bulan ini sudah dibayar 34 dari 40 rumah.</Text>
+      <Note>Terakhir diperbarui 12 Okt 09:05</Note>
     </PageFrame>
   )
 }
@@ -197,7 +213,7 @@ export function HomePage() {
   )
   return (
     <TabbedPage
-      header={<TitleBar title="RT 05 Melati" subtitle="Selamat pagi, Bu Siti" />}
+      header={<TitleBar branded title="RT 05 Melati" subtitle="Selamat pagi, Bu Siti" />}
       tabs={[
         { key: 'home', label: 'Beranda', icon: <HomeIcon />, page: today },
         { key: 'members', label: 'Warga', icon: <PeopleIcon />, page: empty },
@@ -212,7 +228,7 @@ export function HomePage() {
 export function MembersPage() {
   const [search, setSearch] = useState('')
   const [opened, setOpened] = useState<string>()
-  const [tab, setTab] = useState(0)
+  const [tab, setTab] = useState('all')
   const isWide = useIsWideLayout()
   const open = (house: string) => {
     if (isWide) setOpened(house)
@@ -225,17 +241,17 @@ export function MembersPage() {
   return (
     <PageFrame
       title="Warga"
-      actions={
-        <IconButton color="inherit" aria-label="Bagikan" title="Bagikan">
-          <ShareIcon />
-        </IconButton>
-      }
+      actions={<IconButton icon={<ShareIcon />} label="Bagikan" />}
       top={
         <>
-          <Tabs value={tab} onChange={(_, next) => setTab(next)} variant="fullWidth">
-            <Tab label="Semua" />
-            <Tab label="Belum bayar" />
-          </Tabs>
+          <TabRow
+            options={[
+              { value: 'all', label: 'Semua' },
+              { value: 'unpaid', label: 'Belum bayar' },
+            ]}
+            value={tab}
+            onChange={setTab}
+          />
           <SearchField label="Cari nomor rumah atau nama" value={search} onChange={setSearch} />
         </>
       }

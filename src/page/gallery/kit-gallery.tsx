@@ -1,21 +1,17 @@
-import DarkModeIcon from '@mui/icons-material/DarkModeOutlined'
-import IconButton from '@mui/material/IconButton'
-import { useColorScheme } from '@mui/material/styles'
+import DarkModeIcon from 'icon:dark_mode'
 import { type ReactNode, useState } from 'react'
 import type { Progress } from '../../app/messages'
 import { AppError } from '../../shared/errors'
 import { AppFrame } from '../app-frame'
+import { IconButton } from '../buttons/button'
 import { PageFrame } from '../frame/frame'
 import { offerProblemReports, showInfoSnackbar } from '../messages/messages'
 import { ListRow } from '../rows/list-row'
 import { RowGroup } from '../rows/row-group'
 import { push } from '../stack/stack'
-import { buildAppTheme } from '../theme'
 import { FieldsGallery } from './fields'
 import { ButtonsPage, DialogsPage, HomePage, MembersPage } from './kit-gallery-pages'
 import { RowsGallery } from './rows'
-
-const galleryTheme = buildAppTheme('data') // the button in the title bar chooses, not only the system
 
 offerProblemReports(message => showInfoSnackbar(`Laporan: ${message}`))
 
@@ -30,7 +26,7 @@ export function KitGallery() {
     setProgress(undefined)
   }
   return (
-    <AppFrame pagesKey="gallery" progress={progress} theme={galleryTheme}>
+    <AppFrame pagesKey="gallery" progress={progress}>
       <Contents onWork={work} />
     </AppFrame>
   )
@@ -54,7 +50,10 @@ function Contents({ onWork }: { onWork: () => void }) {
     ],
   ]
   return (
-    <PageFrame title="Bahan halaman" actions={<ModeButton />}>
+    <PageFrame
+      title="Bahan halaman"
+      actions={<IconButton icon={<DarkModeIcon />} label="Terang atau gelap" onClick={switchScheme} />}
+    >
       <RowGroup>
         {chapters.map(([title, page]) => (
           <ListRow key={title} title={title} onClick={() => push(() => page)} />
@@ -64,19 +63,12 @@ function Contents({ onWork }: { onWork: () => void }) {
   )
 }
 
-function ModeButton() {
-  const { mode, systemMode, setMode } = useColorScheme()
-  const isDark = (mode === 'system' ? systemMode : mode) === 'dark'
-  return (
-    <IconButton
-      color="inherit"
-      aria-label="Terang atau gelap"
-      title="Terang atau gelap"
-      onClick={() => setMode(isDark ? 'light' : 'dark')}
-    >
-      <DarkModeIcon />
-    </IconButton>
-  )
+/** Turns the stylesheet's rule for the dark on or off, whatever the system says. */
+function switchScheme() {
+  const isDark = getComputedStyle(document.documentElement).colorScheme === 'dark'
+  for (const rule of [...document.styleSheets].flatMap(sheet => [...sheet.cssRules]))
+    if (rule instanceof CSSMediaRule && rule.cssText.includes('color-scheme: dark'))
+      rule.media.mediaText = isDark ? 'not all' : 'all'
 }
 
 function Chapter({ title, content }: { title: string; content: ReactNode }) {

@@ -1,26 +1,26 @@
-import WalletIcon from '@mui/icons-material/AccountBalanceWalletOutlined'
-import AddIcon from '@mui/icons-material/Add'
-import CallReceivedIcon from '@mui/icons-material/CallReceived'
-import CheckCircleIcon from '@mui/icons-material/CheckCircleOutlined'
-import HouseIcon from '@mui/icons-material/HouseOutlined'
-import CameraIcon from '@mui/icons-material/PhotoCameraOutlined'
-import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
-import ScheduleIcon from '@mui/icons-material/Schedule'
-import SwapIcon from '@mui/icons-material/SwapHoriz'
-import TimelapseIcon from '@mui/icons-material/Timelapse'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
+import WalletIcon from 'icon:account_balance_wallet'
+import AddIcon from 'icon:add'
+import CallReceivedIcon from 'icon:call_received'
+import CheckCircleIcon from 'icon:check_circle'
+import HouseIcon from 'icon:house'
+import CameraIcon from 'icon:photo_camera'
+import ReceiptIcon from 'icon:receipt_long'
+import ScheduleIcon from 'icon:schedule'
+import SwapIcon from 'icon:swap_horiz'
+import TimelapseIcon from 'icon:timelapse'
 import { useState } from 'react'
 import { formatRupiah } from '../../shared/money'
+import { Button } from '../buttons/button'
+import { Columns, Inline } from '../layout/stacks'
 import { PagePhoto, PhotoThumbnail } from '../photos/photo'
 import { type PickedPhoto, pickPhoto } from '../photos/pick-photo'
 import { EmptyState, EmptyStateText } from '../rows/empty-state'
-import { FigureCard } from '../rows/figure-card'
+import { FigureCard, FoldedFigureCard } from '../rows/figure-card'
 import { ListRow } from '../rows/list-row'
 import { LongList } from '../rows/long-list'
 import { NoticeCard } from '../rows/notice-card'
 import { ProgressBar } from '../rows/progress-bar'
-import { RowGroup } from '../rows/row-group'
+import { RowBlock, RowGroup, RowHeading } from '../rows/row-group'
 import { SectionHeader } from '../rows/section-header'
 import { StatusChip } from '../rows/status-chip'
 import { LabelValueRow, TabularAmountRow } from '../rows/value-rows'
@@ -59,10 +59,14 @@ function Cards() {
         figure="Rp12.450.000"
         detail="Tunai dan 2 rekening"
       />
-      <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 2 }}>
+      <Columns>
         <FigureCard label="Masuk" figure="+Rp3.150.000" tone="success" />
         <FigureCard label="Keluar" figure="-Rp875.000" tone="error" onClick={() => {}} />
-      </Box>
+      </Columns>
+      <FoldedFigureCard label="Saldo kas" figure="Rp12.450.000">
+        <LabelValueRow label="Tunai" value="Rp450.000" />
+        <LabelValueRow label="Rekening" value="Rp12.000.000" />
+      </FoldedFigureCard>
       <FigureCard label="Maret 2025" figure="34 dari 40" onClick={() => {}}>
         <ProgressBar done={34} total={40} label="34 dari 40 rumah lunas" />
       </FigureCard>
@@ -73,7 +77,7 @@ function Cards() {
 function ListRows() {
   return (
     <>
-      <SectionHeader title="Baris" trailing={<Button>Semua</Button>} />
+      <SectionHeader title="Baris" trailing={<Button variant="text">Semua</Button>} />
       <RowGroup>
         <ListRow
           icon="S"
@@ -111,13 +115,13 @@ function ListRows() {
         />
       </RowGroup>
       <SectionHeader title="Status" />
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+      <Inline>
         <StatusChip label="Lunas" tone="success" icon={<CheckCircleIcon />} />
         <StatusChip label="Sebagian" tone="warning" icon={<TimelapseIcon />} />
         <StatusChip label="Belum bayar" tone="error" icon={<ScheduleIcon />} />
         <StatusChip label="Terkirim" tone="info" />
         <StatusChip label="Dibatalkan" />
-      </Box>
+      </Inline>
     </>
   )
 }
@@ -127,19 +131,20 @@ function Values() {
     <>
       <SectionHeader title="Rincian" />
       <RowGroup>
-        <Box sx={{ py: 1 }}>
+        <RowHeading title="Blok A" detail="34 dari 40 lunas" />
+        <RowBlock>
           <LabelValueRow label="Ditagih bulan ini" value={formatRupiah(6000000)} emphasis />
           <LabelValueRow label="Sudah dibayar" value={formatRupiah(5100000)} />
           <LabelValueRow label="Selisih" value={formatRupiah(-900000)} tone="error" />
           <LabelValueRow label="Dibayar ke" value="Toko Bangunan Sumber Rejeki Abadi, Jalan Raya Bogor" />
-        </Box>
-        <Box sx={{ py: 1 }}>
+        </RowBlock>
+        <RowBlock>
           <TabularAmountRow label="Saldo awal" value={formatRupiah(8100000)} />
           <TabularAmountRow label="Uang masuk" value={`+ ${formatRupiah(5100000)}`} />
           <TabularAmountRow label="Vivov warga" value={formatRupiah(5000000)} small />
           <TabularAmountRow label="Uang masuk lain" value={formatRupiah(100000)} small />
           <TabularAmountRow label="Saldo akhir" value={formatRupiah(13200000)} bold />
-        </Box>
+        </RowBlock>
       </RowGroup>
     </>
   )
@@ -152,15 +157,7 @@ function Notices() {
       <NoticeCard tone="warning">
         Saldo pos dana kurang. Rp250.000 dipinjam dari Kas umum. Perlu persetujuan Ketua.
       </NoticeCard>
-      <NoticeCard
-        tone="error"
-        title="Ketua minta perbaiki"
-        action={
-          <Button variant="outlined" color="inherit">
-            Buka laporan
-          </Button>
-        }
-      >
+      <NoticeCard tone="error" title="Ketua minta perbaiki" action={<Button>Buka laporan</Button>}>
         Nota belanja konsumsi rapat belum difoto.
       </NoticeCard>
       <NoticeCard tone="info">Ketua memeriksa di HP-nya.</NoticeCard>
@@ -183,7 +180,7 @@ function Photos() {
           title="Foto nota"
           detail={picked ? `${Math.round(picked.bytes.length / 1024)} kB` : 'Belum ada foto nota.'}
           action={
-            <Button onClick={pick} data-testid="photo-pick">
+            <Button variant="text" onClick={pick} testId="photo-pick">
               {picked ? 'Ganti' : 'Tambah'}
             </Button>
           }
@@ -210,7 +207,7 @@ function Emptiness() {
         icon={<HouseIcon />}
         text="Belum ada rumah. Tambah per blok sekaligus, tempel daftar dari grup WA, atau impor dari Excel."
       >
-        <Button variant="contained" startIcon={<AddIcon />}>
+        <Button variant="filled" icon={<AddIcon />}>
           Tambah
         </Button>
       </EmptyState>

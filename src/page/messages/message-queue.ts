@@ -47,6 +47,7 @@ export function createMessageQueue() {
 
   return {
     current: () => current,
+    all: () => (current ? [current, ...waiting] : []),
     show,
     end,
     watch(watcher: () => void) {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import { AppError } from '../../shared/errors'
+import { AppError, errorMessageText } from '../../shared/errors'
 import { createMessageQueue, type Message, type MessageEnd } from './message-queue'
 
 const queue = createMessageQueue()
@@ -18,11 +18,6 @@ export function showErrorSnackbar(error: unknown) {
   const detail = error instanceof AppError ? error.detail : undefined
   const seconds = detail ? 12 : secondsToRead(text)
   queue.show({ text, kind: 'error', seconds, detail, report: reportOf(error) })
-}
-
-export function errorMessageText(error: unknown) {
-  if (error instanceof AppError) return error.message
-  return `Terjadi kesalahan: ${error instanceof Error ? error.message : String(error)}`
 }
 
 let takeProblemReport: ((message: string) => void) | undefined
@@ -72,4 +67,16 @@ export const endMessage = queue.end
 export function hideMessage(kind?: Message['kind']) {
   const shown = queue.current()
   if (shown && (!kind || shown.kind === kind)) queue.end(shown, 'withdrawn')
+}
+
+let saidBefore: readonly Message[] = []
+
+/** The books or the session have changed: what is said from now on speaks of that. */
+export function noteChange() {
+  saidBefore = queue.all()
+}
+
+/** Another officer has the phone: nothing is left over that was said before the change that brought them. */
+export function dropEarlierMessages() {
+  for (const message of saidBefore) queue.end(message, 'withdrawn')
 }

@@ -1,7 +1,6 @@
-import ImageNotSupportedIcon from '@mui/icons-material/ImageNotSupportedOutlined'
-import ButtonBase from '@mui/material/ButtonBase'
-import { styled } from '@mui/material/styles'
+import ImageNotSupportedIcon from 'icon:hide_image'
 import { type CSSProperties, useState } from 'react'
+import styles from './photo.module.css'
 import { type Photo, usePhotoUrl } from './photo-url'
 import { showPhoto } from './photo-view'
 
@@ -25,14 +24,20 @@ export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: Photo
   const picture = <Picture url={url} label={label} />
   if (!opens || !url)
     return (
-      <Square style={style} data-testid={testId}>
+      <span className={styles.square} style={style} data-testid={testId}>
         {picture}
-      </Square>
+      </span>
     )
   return (
-    <Square as={ButtonBase} style={style} onClick={() => showPhoto(label, photo)} data-testid={testId}>
+    <button
+      type="button"
+      className={styles.square}
+      style={style}
+      onClick={() => showPhoto(label, photo)}
+      data-testid={testId}
+    >
       {picture}
-    </Square>
+    </button>
   )
 }
 
@@ -40,14 +45,16 @@ export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: Photo
 export function PagePhoto({ photo, label, maxHeight = 320, testId }: PhotoProps & { maxHeight?: number }) {
   const url = usePhotoUrl(photo)
   return (
-    <Whole
+    <button
+      type="button"
+      className={styles.whole}
       style={{ '--max-height': `${maxHeight}px` } as CSSProperties}
       disabled={!url}
       onClick={() => showPhoto(label, photo)}
       data-testid={testId}
     >
       <Picture url={url} label={label} />
-    </Whole>
+    </button>
   )
 }
 
@@ -55,30 +62,9 @@ function Picture({ url, label }: { url: string | null | undefined; label: string
   const [brokenUrl, setBrokenUrl] = useState<string>()
   if (url === undefined) return null // on its way
   if (url && url !== brokenUrl) return <img src={url} alt={label} onError={() => setBrokenUrl(url)} />
-  return <ImageNotSupportedIcon titleAccess={`${label} tidak bisa ditampilkan`} />
+  return (
+    <span role="img" aria-label={`${label} tidak bisa ditampilkan`}>
+      <ImageNotSupportedIcon />
+    </span>
+  )
 }
-
-const Square = styled('span')(({ theme }) => ({
-  display: 'inline-flex',
-  flex: 'none',
-  alignItems: 'center',
-  justifyContent: 'center',
-  overflow: 'hidden',
-  borderRadius: 8,
-  backgroundColor: theme.vars!.palette.background.raised,
-  color: theme.vars!.palette.text.secondary,
-  '& > img': { width: '100%', height: '100%', objectFit: 'cover' },
-}))
-
-const Whole = styled(ButtonBase)(({ theme }) => ({
-  display: 'flex',
-  alignSelf: 'flex-start',
-  minWidth: 120,
-  minHeight: 120,
-  maxWidth: '100%',
-  overflow: 'hidden',
-  borderRadius: 12,
-  backgroundColor: theme.vars!.palette.background.raised,
-  color: theme.vars!.palette.text.secondary,
-  '& > img': { display: 'block', maxWidth: '100%', maxHeight: 'var(--max-height)' },
-}))

@@ -7,14 +7,12 @@ export interface LayerPlace {
   back: () => void
   /** False from the moment in which it was closed. */
   isOpen: () => boolean
-  element: () => HTMLElement | null
 }
 
 export const LayerPlaceContext = createContext<LayerPlace>({
   isFirst: true,
   back: () => {},
   isOpen: () => true,
-  element: () => null,
 })
 
 export const useLayerPlace = () => useContext(LayerPlaceContext)

@@ -77,3 +77,19 @@ test('replacing keeps what is below; closing all ends every page', async () => {
   expect(await Promise.all([list, detail])).toEqual([undefined, undefined])
   expect(showsAll()).toEqual(['', 0])
 })
+
+test('a step within the first page is taken after the pages above it, and only while it is there', async () => {
+  const { layers, settle, press, showsAll } = aBrowser()
+  const toFirstTab = vi.fn()
+  layers.addFirstStep(toFirstTab)
+  void layers.push(() => 'member')
+  await press(-1)
+  expect([showsAll(), toFirstTab.mock.calls.length]).toEqual([['', 1], 0])
+  await press(-1)
+  expect([showsAll(), toFirstTab.mock.calls.length]).toEqual([['', 0], 1])
+
+  const drop = layers.addFirstStep(toFirstTab)
+  drop()
+  await settle()
+  expect([showsAll(), toFirstTab.mock.calls.length]).toEqual([['', 0], 1])
+})

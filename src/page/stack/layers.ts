@@ -25,6 +25,8 @@ export function createLayers(backSteps: BackSteps) {
   let open: readonly Layer[] = []
   let newestId = 0
   let leaving = false
+  let firstStep: (() => void) | undefined
+  const depth = () => open.length + (firstStep ? 1 : 0)
   const watchers = new Set<(opening: boolean) => void>()
 
   function show(next: readonly Layer[], opening: boolean) {
@@ -38,7 +40,7 @@ export function createLayers(backSteps: BackSteps) {
 
   function followInHistory() {
     if (leaving) return
-    const surplus = backSteps.count() - open.length
+    const surplus = backSteps.count() - depth()
     for (let missing = -surplus; missing > 0; missing--) backSteps.add()
     if (surplus > 0) {
       leaving = true
@@ -49,8 +51,15 @@ export function createLayers(backSteps: BackSteps) {
   function historyMoved() {
     const byUser = !leaving
     leaving = false
-    if (byUser && backSteps.count() < open.length) closeFrom(open.length - 1) // one layer, however far it went
+    if (byUser && backSteps.count() < depth()) stepBack() // one step, however far it went
     followInHistory()
+  }
+
+  function stepBack() {
+    if (open.length > 0) return closeFrom(open.length - 1)
+    const step = firstStep
+    firstStep = undefined
+    step?.()
   }
 
   function closeFrom(place: number, result?: unknown) {
@@ -86,6 +95,15 @@ export function createLayers(backSteps: BackSteps) {
       return result
     },
     closeAll: () => closeFrom(0),
+    /** A step within the first page, which the back button takes when all above it is closed. Gives what drops it. */
+    addFirstStep(step: () => void) {
+      firstStep = step
+      followInHistory()
+      return () => {
+        firstStep = undefined
+        setTimeout(followInHistory)
+      }
+    },
     historyMoved,
     watch(watcher: (opening: boolean) => void) {
       watchers.add(watcher)

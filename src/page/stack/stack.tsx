@@ -1,4 +1,3 @@
-import Box from '@mui/material/Box'
 import {
   type FocusEvent,
   type FocusEventHandler,
@@ -6,17 +5,19 @@ import {
   type ReactNode,
   startTransition,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react'
 import { FaultBoundary } from '../fault'
+import { MessagePlace } from '../messages/message-bar'
 import { hideMessage } from '../messages/messages'
-import { LayerPlaceContext } from './layer-place'
+import { LayerPlaceContext, useLayerPlace } from './layer-place'
 import { createLayers, type Layer } from './layers'
+import styles from './stack.module.css'
 import { useTapShield } from './tap-shield'
-import { WaitingLine } from './waiting-line'
 
 export type { Close } from './layers'
 
@@ -41,6 +42,13 @@ export const closeAll = layers.closeAll
 /** For what must not disturb: whether anything lies over the first page, and a call whenever that may have changed. */
 export const hasOpenPages = () => layers.all().length > 0
 export const watchOpenPages = layers.watch
+
+/** While `isAside`, the first page has a step of its own for the back button to take before it leaves the program. */
+export function useBackStep(isAside: boolean, goBack: () => void) {
+  const { isFirst } = useLayerPlace()
+  const back = useEffectEvent(goBack)
+  useEffect(() => (isAside && isFirst ? layers.addFirstStep(back) : undefined), [isAside, isFirst])
+}
 
 /**
  * Holds the first page and everything opened above it. Pages below stay as they are, scrolled where they were.
@@ -95,7 +103,7 @@ export function PageStack({ children }: { children: ReactNode }) {
     focusPlaces.current.set(currentTarget, target as HTMLElement)
 
   return (
-    <Box onClickCapture={takeTap} sx={{ position: 'relative', height: '100%' }}>
+    <main className={styles.stack} onClickCapture={takeTap}>
       <div ref={frames}>
         <LayerFrame covered={shown.length > 0} onFocus={rememberFocus}>
           {children}
@@ -107,8 +115,8 @@ export function PageStack({ children }: { children: ReactNode }) {
         ))}
       </div>
       {tapShield.element}
-      {takesLong && <WaitingLine />}
-    </Box>
+      {takesLong && <div className={styles.waiting} role="progressbar" aria-label="Memuat" />}
+    </main>
   )
 }
 
@@ -127,23 +135,16 @@ function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
       isFirst: !layer,
       back: layers.back,
       isOpen: () => (layer ? layers.all().includes(layer) : frame.current !== null),
-      element: () => frame.current,
     }),
     [layer],
   )
   return (
-    <Box
-      ref={frame}
-      inert={covered}
-      aria-hidden={covered}
-      onFocus={onFocus}
-      // Isolated, or a floating button would show through the page above it.
-      sx={{ position: 'absolute', inset: 0, isolation: 'isolate' }}
-    >
+    <div ref={frame} className={styles.layer} inert={covered} aria-hidden={covered} onFocus={onFocus}>
+      <MessagePlace floating />
       <LayerPlaceContext value={place}>
         <FaultBoundary>{children}</FaultBoundary>
       </LayerPlaceContext>
-    </Box>
+    </div>
   )
 }
 
@@ -158,7 +159,7 @@ function skipWhatIsHidden(frames: HTMLCollection) {
 
 /** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
 function focusTopmost(frame: Element, focusPlaces: WeakMap<Element, HTMLElement>) {
-  for (const target of [focusPlaces.get(frame), frame.querySelector('h1')]) {
+  for (const target of [focusPlaces.get(frame), frame.querySelector<HTMLElement>('dialog, h1')]) {
     if (frame.contains(document.activeElement)) return
     target?.focus({ preventScroll: true }) // does nothing when it is gone, hidden or disabled by now
   }

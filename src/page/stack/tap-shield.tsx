@@ -1,5 +1,5 @@
-import { styled } from '@mui/material/styles'
 import { type MouseEvent, useRef } from 'react'
+import styles from './stack.module.css'
 
 const SHIELDED_MS = 400
 
@@ -12,7 +12,7 @@ export function useTapShield() {
   const lifting = useRef<ReturnType<typeof setTimeout>>(undefined)
   const tap = useRef<{ left: string; top: string }>(undefined)
   return {
-    element: <Shield ref={shield} />,
+    element: <div className={styles.shield} ref={shield} />,
     noteTap({ clientX, clientY }: MouseEvent) {
       tap.current = { left: `${clientX}px`, top: `${clientY}px` }
     },
@@ -27,11 +27,3 @@ export function useTapShield() {
     },
   }
 }
-
-const Shield = styled('div')({
-  display: 'none',
-  position: 'fixed',
-  width: 96,
-  height: 96,
-  translate: '-50% -50%',
-})

@@ -1,7 +1,7 @@
-import StoreIcon from '@mui/icons-material/StorefrontOutlined'
-import Typography from '@mui/material/Typography'
+import StoreIcon from 'icon:storefront'
 import { useAction, useAnswer } from '../../page/door'
 import { PageFrame } from '../../page/frame/frame'
+import { Heading, Text } from '../../page/layout/text'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 
@@ -11,13 +11,11 @@ export function BranchChoiceScreen() {
   const choose = useAction('setup', 'chooseBranch')
   return (
     <PageFrame title={businessName} maxWidth={560}>
-      <Typography variant="h5" component="h2">
-        HP ini dipakai di cabang mana?
-      </Typography>
-      <Typography color="textSecondary">
+      <Heading size="large">HP ini dipakai di cabang mana?</Heading>
+      <Text tone="muted">
         Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih. Pemilik bisa
         memindahkannya nanti di Pengaturan → Cabang.
-      </Typography>
+      </Text>
       <RowGroup>
         {branches.map(({ id, name, code, address }) => (
           <ListRow

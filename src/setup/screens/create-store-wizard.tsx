@@ -1,13 +1,11 @@
-import Box from '@mui/material/Box'
-import Card from '@mui/material/Card'
-import CardContent from '@mui/material/CardContent'
-import Typography from '@mui/material/Typography'
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import { useAction, useAnswer } from '../../page/door'
 import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
+import { Card, Form } from '../../page/layout/stacks'
+import { Note } from '../../page/layout/text'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
@@ -33,27 +31,16 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
   const [accepted, setAccepted] = useState(false)
   const create = useAction('setup', 'create', { failed: takeFaults })
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    create(form)
-  }
   return (
     <PageFrame title="Buat toko baru" maxWidth={760}>
-      <Box
-        component="form"
-        onSubmit={submit}
-        noValidate
-        sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}
-      >
+      <Form onSubmit={() => create(form)}>
         <SectionHeader title="Data usaha" />
         <TextField {...field('name')} label={businessNameLabel} capitalize="words" />
         <TextField {...field('address')} label="Alamat (opsional)" lines={2} />
         <PhoneField {...field('phone')} label="No. HP / WhatsApp toko (opsional)" />
 
         <SectionHeader title={groupKindPicker.question} />
-        <Typography variant="body2" color="textSecondary">
-          {groupKindPicker.note}
-        </Typography>
+        <Note>{groupKindPicker.note}</Note>
         <GroupKindCards value={form.kind} onChange={kind => create.busy || change({ kind })} />
 
         <SectionHeader title="Akun Pemilik" />
@@ -77,7 +64,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
         <MainAction disabled={!accepted || create.busy} testId="setup-create" submits>
           {create.busy ? 'Menyimpan…' : 'Buat toko'}
         </MainAction>
-      </Box>
+      </Form>
     </PageFrame>
   )
 }
@@ -88,17 +75,10 @@ function SetupSummary() {
   if (!preset) return null
   const { categories, units, receiptFooter } = preset
   return (
-    <Card>
-      <CardContent>
-        <Typography variant="subtitle2" component="h2" sx={{ mb: 1 }}>
-          {AppIdentity.current.setupSummaryHeading}
-        </Typography>
-        <Typography variant="body2" component="div" color="textSecondary">
-          {categories.length > 0 && <div>• Kategori: {categories.join(', ')}</div>}
-          {units.length > 0 && <div>• Satuan tambahan: {units.map(({ name }) => name).join(', ')}</div>}
-          {receiptFooter && <div>• Tulisan di bawah nota: "{receiptFooter}" (bisa diubah nanti)</div>}
-        </Typography>
-      </CardContent>
+    <Card title={AppIdentity.current.setupSummaryHeading}>
+      {categories.length > 0 && <Note>• Kategori: {categories.join(', ')}</Note>}
+      {units.length > 0 && <Note>• Satuan tambahan: {units.map(({ name }) => name).join(', ')}</Note>}
+      {receiptFooter && <Note>• Tulisan di bawah nota: "{receiptFooter}" (bisa diubah nanti)</Note>}
     </Card>
   )
 }

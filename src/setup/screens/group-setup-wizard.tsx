@@ -1,8 +1,7 @@
-import CheckIcon from '@mui/icons-material/Check'
-import QrCodeIcon from '@mui/icons-material/QrCode2Outlined'
-import Typography from '@mui/material/Typography'
+import CheckIcon from 'icon:check'
+import QrCodeIcon from 'icon:qr_code_2'
 import { type ReactNode, useState } from 'react'
-import { useDraftBills } from '../../dues/bills/screens/draft-bills'
+import { draftBills } from '../../dues/bills/screens/draft-bills'
 import { ApplyFeesDialog } from '../../dues/members/screens/apply-fees-dialog'
 import { useAction, useAnswer } from '../../page/door'
 import { MonthChips } from '../../page/fields/month-chips'
@@ -10,6 +9,8 @@ import { Stepper } from '../../page/fields/stepper'
 import { TextField } from '../../page/fields/text-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
+import { Stack } from '../../page/layout/stacks'
+import { Note, Text } from '../../page/layout/text'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
@@ -39,7 +40,6 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const houses = countHouses(blocks)
   const newFees = chosenFees(templates, firstClass.code, fees)
 
-  const draftBills = useDraftBills()
   const setUp = useAction('home', 'setUp', {
     done: ids =>
       hasHouses
@@ -90,7 +90,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       content: offer.takesFees ? (
         <SetupFees templates={templates} className={firstClass.name} value={fees} onChange={setFees} />
       ) : (
-        <Typography>Arisan tidak memakai vivov rutin. Setoran diatur per putaran arisan.</Typography>
+        <Text>Arisan tidak memakai vivov rutin. Setoran diatur per putaran arisan.</Text>
       ),
     },
     hasHouses && {
@@ -144,9 +144,9 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       bottom={
         <>
           {offer.takesFees && (
-            <Typography align="center" data-testid="setup-month">
+            <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
-            </Typography>
+            </Text>
           )}
           <MainAction icon={<CheckIcon />} busy={setUp.busy} onClick={save} testId="setup-save">
             {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
@@ -156,14 +156,12 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     >
       <ListRow icon={groupKindIcons[kind]} title={groupName} detail={`${label}: ${subtitle}`} wholeDetail />
       {sections.map(({ title, content }, place) => (
-        <section key={title} style={{ display: 'contents' }}>
+        <Stack key={title}>
           <SectionHeader title={`${place + 1}. ${title}`} />
           {content}
-        </section>
+        </Stack>
       ))}
-      <Typography variant="body2" color="textSecondary">
-        {dataNote.setup}
-      </Typography>
+      <Note>{dataNote.setup}</Note>
     </PageFrame>
   )
 }

@@ -1,6 +1,6 @@
+import CasinoIcon from 'icon:casino'
 import HandoverIcon from 'icon:how_to_reg'
 import RestoreIcon from 'icon:settings_backup_restore'
-import CasinoIcon from '@mui/icons-material/CasinoOutlined'
 import { type ComponentType, lazy, type ReactElement } from 'react'
 import { CreateStoreWizard } from './create-store-wizard'
 

@@ -1,8 +1,8 @@
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
+import { Button } from '../../page/buttons/button'
 import { confirmDialog } from '../../page/dialogs/dialogs'
 import { useAction } from '../../page/door'
+import { Inline } from '../../page/layout/stacks'
+import { Text } from '../../page/layout/text'
 import { PagePhoto } from '../../page/photos/photo'
 import { takePhoto } from '../../page/photos/pick-photo'
 
@@ -33,26 +33,18 @@ export function QrisPicture({ path, isHere, mayChange }: QrisPictureProps) {
       {path && isHere ? (
         <PagePhoto photo={path} label="Gambar QRIS" maxHeight={220} testId="pay-qris-image" />
       ) : (
-        <Typography color="textSecondary">
-          Belum ada. Pilih foto/gambar QRIS dari galeri (disimpan di HP ini).
-        </Typography>
+        <Text tone="muted">Belum ada. Pilih foto/gambar QRIS dari galeri (disimpan di HP ini).</Text>
       )}
-      <Box sx={{ display: 'flex', gap: 1 }}>
-        <Button
-          variant="outlined"
-          disabled={!mayChange}
-          loading={saveImage.busy}
-          onClick={pick}
-          data-testid="pay-qris-pick"
-        >
+      <Inline>
+        <Button disabled={!mayChange} busy={saveImage.busy} onClick={pick} testId="pay-qris-pick">
           Pilih gambar
         </Button>
         {path && (
-          <Button color="error" disabled={!mayChange} onClick={remove} data-testid="pay-qris-remove">
+          <Button variant="text" disabled={!mayChange} onClick={remove} testId="pay-qris-remove" destructive>
             Hapus
           </Button>
         )}
-      </Box>
+      </Inline>
     </>
   )
 }

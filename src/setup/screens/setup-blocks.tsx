@@ -1,10 +1,10 @@
-import AddIcon from '@mui/icons-material/Add'
-import RemoveIcon from '@mui/icons-material/DeleteOutlined'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
+import AddIcon from 'icon:add'
+import RemoveIcon from 'icon:delete'
 import type { HouseRange } from '../../dues/members/house-batch'
+import { Button, IconButton } from '../../page/buttons/button'
+import { FieldLine } from '../../page/fields/field-frame'
 import { TextField } from '../../page/fields/text-field'
+import { Note } from '../../page/layout/text'
 
 /** As typed: the numbers may still be missing. */
 export interface TypedBlock {
@@ -39,10 +39,7 @@ export function SetupBlocks({ value, onChange }: SetupBlocksProps) {
   return (
     <>
       {value.map(({ block, first, last }, place) => (
-        <div
-          key={place}
-          style={{ display: 'grid', gridTemplateColumns: '1fr 1fr 1fr auto', alignItems: 'end', gap: 8 }}
-        >
+        <FieldLine key={place}>
           <TextField
             label="Blok"
             value={block}
@@ -68,27 +65,19 @@ export function SetupBlocks({ value, onChange }: SetupBlocksProps) {
             testId={`setup-to-${place}`}
           />
           <IconButton
-            aria-label={`Hapus blok ${block}`}
-            title="Hapus blok"
-            sx={{ mb: 0.5 }}
+            icon={<RemoveIcon />}
+            label={`Hapus blok ${block}`}
             onClick={() => onChange(value.filter((_, other) => other !== place))}
-          >
-            <RemoveIcon />
-          </IconButton>
-        </div>
+          />
+        </FieldLine>
       ))}
-      <Button
-        startIcon={<AddIcon />}
-        onClick={add}
-        sx={{ alignSelf: 'flex-start' }}
-        data-testid="setup-block-add"
-      >
+      <Button variant="text" icon={<AddIcon />} onClick={add} testId="setup-block-add">
         Tambah blok
       </Button>
-      <Typography variant="body2" color="textSecondary" data-testid="setup-count">
+      <Note testId="setup-count">
         {countHouses(value)} rumah. Nomor yang tidak ada, nama warga, dan golongan bisa diatur sesudahnya.
         Bisa juga tempel daftar dari WA atau impor Excel.
-      </Typography>
+      </Note>
     </>
   )
 }

@@ -1,9 +1,8 @@
-import { styled } from '@mui/material/styles'
-import Typography from '@mui/material/Typography'
 import type { Answer } from '../../page/door'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { CheckRow } from '../../page/fields/choice-rows'
-import { RowGroup } from '../../page/rows/row-group'
+import { Note } from '../../page/layout/text'
+import { RowBlock, RowGroup } from '../../page/rows/row-group'
 
 type FeeTemplate = Answer<'home', 'setupForm'>['templates'][number]
 
@@ -50,25 +49,20 @@ export function SetupFees({ templates, className, value, onChange }: SetupFeesPr
                 testId={`setup-fee-${code}`}
               />
               {value[code].chosen && (
-                <Amount>
+                <RowBlock>
                   <RupiahAmountField
                     label={`${className} per ${cycle.every_months === 12 ? 'tahun' : 'bulan'}`}
                     value={value[code].amount}
                     onChange={amount => change(code, { amount })}
                     testId={`setup-amount-${code}`}
                   />
-                </Amount>
+                </RowBlock>
               )}
             </div>
           ))}
         </RowGroup>
       )}
-      <Typography variant="body2" color="textSecondary">
-        Tarif golongan lain (rumah kosong, ruko, kavling) bisa diubah di Jenis vivov.
-      </Typography>
+      <Note>Tarif golongan lain (rumah kosong, ruko, kavling) bisa diubah di Jenis vivov.</Note>
     </>
   )
 }
-
-/** Below the label of its row, not below the box to tick. */
-const Amount = styled('div')({ padding: '4px var(--row-inset) 16px calc(var(--row-inset) + 40px)' })

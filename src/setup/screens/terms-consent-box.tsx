@@ -1,6 +1,5 @@
-import Link from '@mui/material/Link'
 import { CheckRow } from '../../page/fields/choice-rows'
-import { openAddress } from '../../page/sharing'
+import { TextLink } from '../../page/layout/text-link'
 import { terms } from '../../shared/terms'
 
 interface TermsConsentBoxProps {
@@ -15,9 +14,8 @@ export function TermsConsentBox({ value, onChange }: TermsConsentBoxProps) {
       <CheckRow
         label={
           <>
-            Saya sudah membaca dan menyetujui{' '}
-            <DocumentLink name="Syarat Layanan" address={terms.termsAddress} /> dan{' '}
-            <DocumentLink name="Kebijakan Privasi" address={terms.privacyAddress} /> Lumeka
+            Saya sudah membaca dan menyetujui <TextLink address={terms.termsAddress}>Syarat Layanan</TextLink>{' '}
+            dan <TextLink address={terms.privacyAddress}>Kebijakan Privasi</TextLink> Lumeka
           </>
         }
         value={value}
@@ -27,16 +25,3 @@ export function TermsConsentBox({ value, onChange }: TermsConsentBoxProps) {
     </div>
   )
 }
-
-const DocumentLink = ({ name, address }: { name: string; address: string }) => (
-  <Link
-    href={address}
-    onClick={event => {
-      event.preventDefault()
-      openAddress(address, `Tidak bisa membuka ${address}. Buka alamat itu di browser.`)
-    }}
-    sx={{ fontWeight: 600 }}
-  >
-    {name}
-  </Link>
-)

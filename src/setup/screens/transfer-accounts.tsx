@@ -1,14 +1,13 @@
-import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
-import DeleteIcon from '@mui/icons-material/DeleteOutlined'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
+import BankIcon from 'icon:account_balance'
+import DeleteIcon from 'icon:delete'
 import type { TransferAccount } from '../../group/payment-settings'
+import { Button, IconButton } from '../../page/buttons/button'
 import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { confirmDialog } from '../../page/dialogs/dialogs'
 import { useAction } from '../../page/door'
 import { useForm } from '../../page/fields/form'
 import { TextField } from '../../page/fields/text-field'
+import { Text } from '../../page/layout/text'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { type Close, push } from '../../page/stack/stack'
@@ -28,9 +27,7 @@ export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps)
   return (
     <>
       {accounts.length === 0 ? (
-        <Typography color="textSecondary">
-          Belum ada rekening. Ditampilkan ke kasir saat pembeli bayar transfer.
-        </Typography>
+        <Text tone="muted">Belum ada rekening. Ditampilkan ke kasir saat pembeli bayar transfer.</Text>
       ) : (
         <RowGroup>
           {accounts.map((account, index) => (
@@ -41,13 +38,7 @@ export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps)
               detail={account.holder && `a.n. ${account.holder}`}
               action={
                 mayChange && (
-                  <IconButton
-                    aria-label="Hapus rekening"
-                    title="Hapus rekening"
-                    onClick={() => remove(account)}
-                  >
-                    <DeleteIcon />
-                  </IconButton>
+                  <IconButton icon={<DeleteIcon />} label="Hapus rekening" onClick={() => remove(account)} />
                 )
               }
             />
@@ -55,11 +46,9 @@ export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps)
         </RowGroup>
       )}
       <Button
-        variant="outlined"
         disabled={!mayChange}
         onClick={() => push(close => <AccountDialog close={close} />)}
-        sx={{ alignSelf: 'flex-start' }}
-        data-testid="pay-account-add"
+        testId="pay-account-add"
       >
         Tambah rekening
       </Button>

@@ -1,19 +1,20 @@
+import VillageIcon from 'icon:holiday_village'
 import JoinIcon from 'icon:person_add'
-import VillageIcon from '@mui/icons-material/HolidayVillageOutlined'
-import StorefrontIcon from '@mui/icons-material/StorefrontOutlined'
-import Box from '@mui/material/Box'
-import { styled } from '@mui/material/styles'
-import Typography from '@mui/material/Typography'
+import StorefrontIcon from 'icon:storefront'
 import { lazy } from 'react'
 import { Button } from '../../page/buttons/button'
 import { useAnswer } from '../../page/door'
 import { MainAction } from '../../page/frame/bottom-areas'
+import { Emblem, Stack } from '../../page/layout/stacks'
+import { Heading, Text } from '../../page/layout/text'
+import { MessagePlace } from '../../page/messages/message-bar'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { push } from '../../page/stack/stack'
 import { AppIdentity } from '../../shared/identity'
 import { CreateStoreWizard } from './create-store-wizard'
 import { otherBeginnings } from './other-beginnings'
+import styles from './welcome-screen.module.css'
 
 const JoinStoreScreen = lazy(async () => ({
   default: (await import('../../sync/screens/join-store-screen')).JoinStoreScreen,
@@ -25,16 +26,16 @@ export function WelcomeScreen() {
   const { joining } = useAnswer('sync', 'joinProgress')
   if (joining) return <JoinStoreScreen />
   return (
-    <Scroller>
-      <Columns>
-        <Brand>
-          <VillageIcon color="primary" sx={{ fontSize: 72 }} />
-          <Typography variant="h4" component="h1" tabIndex={-1} sx={{ outline: 'none' }}>
+    <div className={styles.page} data-page="">
+      <div className={styles.halves}>
+        <Stack gap="small" centered>
+          <Emblem icon={<VillageIcon />} />
+          <Heading size="large" level={1}>
             {displayName}
-          </Typography>
-          <Typography color="textSecondary">{tagline}</Typography>
-        </Brand>
-        <Box sx={{ display: 'flex', flexDirection: 'column', gap: 1.5 }}>
+          </Heading>
+          <Text tone="muted">{tagline}</Text>
+        </Stack>
+        <Stack>
           <MainAction
             icon={<StorefrontIcon />}
             onClick={() => push(() => <CreateStoreWizard />)}
@@ -54,43 +55,9 @@ export function WelcomeScreen() {
               <ListRow key={row.title} {...row} wholeDetail onClick={() => push(() => <Screen />)} />
             ))}
           </RowGroup>
-        </Box>
-      </Columns>
-    </Scroller>
+        </Stack>
+      </div>
+      <MessagePlace />
+    </div>
   )
 }
-
-const Scroller = styled('div')(({ theme }) => ({
-  height: '100%',
-  overflowY: 'auto',
-  backgroundColor: theme.vars!.palette.background.default,
-  color: theme.vars!.palette.text.primary,
-}))
-
-/** The brand above what can be done; beside it on a phone held sideways. */
-const Columns = styled('div')({
-  display: 'grid',
-  gridTemplateRows: '1fr auto',
-  gap: 32,
-  boxSizing: 'border-box',
-  minHeight: '100%',
-  maxWidth: 520,
-  margin: '0 auto',
-  padding:
-    'max(24px, env(safe-area-inset-top)) max(24px, env(safe-area-inset-right)) max(24px, env(safe-area-inset-bottom)) max(24px, env(safe-area-inset-left))',
-  '@media (max-height: 519px) and (orientation: landscape)': {
-    grid: 'auto / 1fr 1fr',
-    alignItems: 'center',
-    maxWidth: 960,
-  },
-})
-
-const Brand = styled('div')({
-  display: 'flex',
-  flexDirection: 'column',
-  alignItems: 'center',
-  justifyContent: 'center',
-  gap: 8,
-  textAlign: 'center',
-  textWrap: 'balance',
-})

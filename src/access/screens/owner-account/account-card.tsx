@@ -1,8 +1,7 @@
-import Button from '@mui/material/Button'
-import Card from '@mui/material/Card'
-import CardContent from '@mui/material/CardContent'
-import Typography from '@mui/material/Typography'
+import { Button } from '../../../page/buttons/button'
 import { type Answer, useAnswer } from '../../../page/door'
+import { Card } from '../../../page/layout/stacks'
+import { Note, Text } from '../../../page/layout/text'
 import { push } from '../../../page/stack/stack'
 import { OwnerAccountScreen } from './account-screen'
 import { OwnerRegisterScreen } from './register-screen'
@@ -12,13 +11,8 @@ import { OwnerSignInScreen } from './sign-in-screen'
 export function OwnerAccountCard() {
   const account = useAnswer('ownerAccount', 'account')
   return (
-    <Card data-testid="owner-account-card">
-      <CardContent sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: 1 }}>
-        <Typography variant="subtitle1" component="h2">
-          Akun pemilik
-        </Typography>
-        {account ? <SignedIn account={account} /> : <SignedOut />}
-      </CardContent>
+    <Card title="Akun pemilik" testId="owner-account-card">
+      {account ? <SignedIn account={account} /> : <SignedOut />}
     </Card>
   )
 }
@@ -26,23 +20,21 @@ export function OwnerAccountCard() {
 const SignedOut = () => (
   <>
     <div>Belum masuk</div>
-    <Typography variant="body2" color="textSecondary">
+    <Note>
       Satu akun untuk pemilik: bila kata sandi lupa, bisa dibuat baru lewat e-mail. Staf tetap masuk dengan
       PIN masing-masing.
-    </Typography>
+    </Note>
     <Button
-      variant="contained"
-      fullWidth
+      variant="filled"
       onClick={() => push<void>(close => <OwnerRegisterScreen close={close} />)}
-      sx={{ mt: 1 }}
-      data-testid="owner-register"
+      testId="owner-register"
     >
       Daftar akun pemilik
     </Button>
     <Button
-      fullWidth
+      variant="text"
       onClick={() => push<void>(close => <OwnerSignInScreen close={close} />)}
-      data-testid="owner-sign-in"
+      testId="owner-sign-in"
     >
       Sudah punya akun? Masuk
     </Button>
@@ -52,19 +44,11 @@ const SignedOut = () => (
 const SignedIn = ({ account }: { account: NonNullable<Answer<'ownerAccount', 'account'>> }) => (
   <>
     <div>{account.name}</div>
-    <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
-      {[account.phoneMasked, account.email].filter(Boolean).join(' · ')}
-    </Typography>
-    <Typography variant="body2" color={account.emailConfirmed ? 'textSecondary' : 'error'}>
+    <Note>{[account.phoneMasked, account.email].filter(Boolean).join(' · ')}</Note>
+    <Text size="small" tone={account.emailConfirmed ? 'muted' : 'error'}>
       {account.emailConfirmed ? 'E-mail terkonfirmasi' : 'E-mail belum dikonfirmasi'}
-    </Typography>
-    <Button
-      variant="outlined"
-      fullWidth
-      onClick={() => push<void>(close => <OwnerAccountScreen close={close} />)}
-      sx={{ mt: 1 }}
-      data-testid="owner-manage"
-    >
+    </Text>
+    <Button onClick={() => push<void>(close => <OwnerAccountScreen close={close} />)} testId="owner-manage">
       Kelola akun pemilik
     </Button>
   </>

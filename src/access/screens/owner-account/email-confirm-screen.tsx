@@ -1,12 +1,11 @@
-import ChatIcon from '@mui/icons-material/ChatOutlined'
-import EmailIcon from '@mui/icons-material/MailOutlined'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Divider from '@mui/material/Divider'
-import Typography from '@mui/material/Typography'
+import ChatIcon from 'icon:chat'
+import EmailIcon from 'icon:mail'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { Button } from '../../../page/buttons/button'
 import { useAction, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
+import { Divider, Inline } from '../../../page/layout/stacks'
+import { Heading, Note, Text } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { openAddress } from '../../../page/sharing'
 import { type Close, push } from '../../../page/stack/stack'
@@ -41,37 +40,33 @@ export function OwnerEmailConfirmScreen({ close }: { close: Close<void> }) {
     <PageFrame title={title} maxWidth={520}>
       <div>
         Kami kirim tautan ke
-        <Typography variant="h6" component="div" sx={{ overflowWrap: 'anywhere' }} data-testid="wait-email">
-          {account.email ?? '-'}
-        </Typography>
+        <Heading testId="wait-email">{account.email ?? '-'}</Heading>
       </div>
-      <Button variant="contained" startIcon={<EmailIcon />} onClick={openMail} data-testid="wait-open-mail">
+      <Button variant="filled" icon={<EmailIcon />} onClick={openMail} testId="wait-open-mail">
         Buka Gmail
       </Button>
-      <Button variant="outlined" disabled={isChecking} onClick={check} data-testid="wait-check">
+      <Button disabled={isChecking} onClick={check} testId="wait-check">
         {isChecking ? 'Memeriksa…' : 'Saya sudah membuka tautannya'}
       </Button>
       <Divider />
-      <Typography>Belum masuk? Cek folder Spam.</Typography>
-      <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
-        <Button disabled={isCoolingDown} onClick={() => resend()} data-testid="wait-resend">
+      <Text>Belum masuk? Cek folder Spam.</Text>
+      <Inline>
+        <Button variant="text" disabled={isCoolingDown} onClick={() => resend()} testId="wait-resend">
           {isCoolingDown ? 'Kirim ulang (1 menit)' : 'Kirim ulang'}
         </Button>
-        <Button onClick={changeEmail} data-testid="wait-change-email">
+        <Button variant="text" onClick={changeEmail} testId="wait-change-email">
           Ganti e-mail
         </Button>
-      </Box>
+      </Inline>
       <Button
-        startIcon={<ChatIcon />}
+        variant="text"
+        icon={<ChatIcon />}
         onClick={() => openAddress(account.helpLink, 'WhatsApp tidak bisa dibuka')}
-        sx={{ alignSelf: 'flex-start' }}
-        data-testid="wait-help"
+        testId="wait-help"
       >
         Minta bantuan lewat WhatsApp
       </Button>
-      <Typography variant="body2" color="textSecondary">
-        {AppIdentity.current.displayName} tetap bisa dipakai seperti biasa.
-      </Typography>
+      <Note>{AppIdentity.current.displayName} tetap bisa dipakai seperti biasa.</Note>
     </PageFrame>
   )
 }

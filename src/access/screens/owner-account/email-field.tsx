@@ -1,5 +1,5 @@
-import InfoIcon from '@mui/icons-material/InfoOutlined'
-import Button from '@mui/material/Button'
+import InfoIcon from 'icon:info'
+import { Button } from '../../../page/buttons/button'
 import { type PlainFieldProps, TextField } from '../../../page/fields/text-field'
 import { suggestEmailFix } from '../../../shared/email'
 
@@ -11,10 +11,10 @@ export function EmailField(props: PlainFieldProps) {
       <TextField {...props} kind="email" hint="mis. sari@gmail.com" />
       {suggestion && (
         <Button
-          startIcon={<InfoIcon />}
+          variant="text"
+          icon={<InfoIcon />}
           onClick={() => props.onChange(suggestion)}
-          sx={{ alignSelf: 'flex-start', mt: -1 }}
-          data-testid={`${props.testId}-fix`}
+          testId={`${props.testId}-fix`}
         >
           Maksud Anda {suggestion}?
         </Button>

@@ -1,5 +1,4 @@
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
+import { Button } from '../../../page/buttons/button'
 import { useAction, useAnswer } from '../../../page/door'
 import { CheckRow } from '../../../page/fields/choice-rows'
 import { useForm } from '../../../page/fields/form'
@@ -7,6 +6,7 @@ import { PasswordField } from '../../../page/fields/password-field'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { type Close, replace } from '../../../page/stack/stack'
 import { EmailField } from './email-field'
 import { finishOwnerSignIn } from './finish-sign-in'
@@ -41,10 +41,8 @@ export function OwnerRegisterScreen({ close }: { close: Close<void> }) {
         label="Saya setuju dengan syarat layanan dan kebijakan privasi Lumeka"
         testId="owner-reg-terms"
       />
-      <Typography variant="body2" color="textSecondary">
-        Akun ini milik pemilik toko. Staf tetap masuk dengan nama dan PIN masing-masing.
-      </Typography>
-      <Button onClick={() => replace<void>(close => <OwnerSignInScreen close={close} />)}>
+      <Note>Akun ini milik pemilik toko. Staf tetap masuk dengan nama dan PIN masing-masing.</Note>
+      <Button variant="text" onClick={() => replace<void>(close => <OwnerSignInScreen close={close} />)}>
         Sudah punya akun? Masuk
       </Button>
     </PageFrame>

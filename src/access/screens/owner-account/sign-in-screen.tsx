@@ -1,12 +1,12 @@
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
+import { Button } from '../../../page/buttons/button'
 import { askTextDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
 import { PasswordField } from '../../../page/fields/password-field'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { type Close, replace } from '../../../page/stack/stack'
 import { finishOwnerSignIn } from './finish-sign-in'
 import { OwnerRegisterScreen } from './register-screen'
@@ -49,13 +49,11 @@ export function OwnerSignInScreen({ close }: { close: Close<void> }) {
         testId="owner-login"
       />
       <PasswordField label="Kata sandi" value={password} onChange={setPassword} testId="owner-password" />
-      <Typography variant="body2" color="textSecondary">
-        E-mail bisa dipakai masuk sesudah dikonfirmasi.
-      </Typography>
-      <Button disabled={signIn.busy} onClick={forgotPassword}>
+      <Note>E-mail bisa dipakai masuk sesudah dikonfirmasi.</Note>
+      <Button variant="text" disabled={signIn.busy} onClick={forgotPassword}>
         Lupa kata sandi?
       </Button>
-      <Button onClick={() => replace<void>(close => <OwnerRegisterScreen close={close} />)}>
+      <Button variant="text" onClick={() => replace<void>(close => <OwnerRegisterScreen close={close} />)}>
         Belum punya akun? Daftar
       </Button>
     </PageFrame>

@@ -1,12 +1,12 @@
-import ChatIcon from '@mui/icons-material/ChatOutlined'
-import PaymentsIcon from '@mui/icons-material/PaymentsOutlined'
-import SendIcon from '@mui/icons-material/Send'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
+import ChatIcon from 'icon:chat'
+import PaymentsIcon from 'icon:payments'
+import SendIcon from 'icon:send'
+import { Button } from '../../../page/buttons/button'
 import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Stack } from '../../../page/layout/stacks'
+import { Heading, Note, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowGroup } from '../../../page/rows/row-group'
 import { push } from '../../../page/stack/stack'
@@ -54,17 +54,15 @@ function Payer({ bill, periodFrom, periodTo }: BillDetail) {
   const period =
     bill.periodLabel ?? `Periode ${formatDayMonthShort(periodFrom)} sampai ${formatDayMonthShort(periodTo)}`
   return (
-    <div>
-      <Typography variant="h6" component="h2" sx={{ overflowWrap: 'anywhere' }}>
-        {bill.payer}
-      </Typography>
-      <Typography color="textSecondary">
-        {period} · jatuh tempo {formatDayMonthShort(bill.dueOn)}
-      </Typography>
-      <Box sx={{ mt: 1 }}>
-        <BillStatusChip status={bill.status} testId="bill-state" />
-      </Box>
-    </div>
+    <Stack gap="small">
+      <div>
+        <Heading>{bill.payer}</Heading>
+        <Text tone="muted">
+          {period} · jatuh tempo {formatDayMonthShort(bill.dueOn)}
+        </Text>
+      </div>
+      <BillStatusChip status={bill.status} testId="bill-state" />
+    </Stack>
   )
 }
 
@@ -77,10 +75,10 @@ function Warnings({ bill, canConfirm }: BillDetail) {
       action={
         canConfirm && (
           <Button
-            variant="contained"
+            variant="filled"
             onClick={() => markChecked(bill.id)}
-            loading={markChecked.busy}
-            data-testid="bill-checked"
+            busy={markChecked.busy}
+            testId="bill-checked"
           >
             Sudah dicek
           </Button>
@@ -123,19 +121,9 @@ function Sending({ bill }: Pick<BillDetail, 'bill'>) {
   const send = useBillSending()
   return (
     <>
-      {bill.sentText && (
-        <Typography variant="body2" color="textSecondary" data-testid="bill-sent">
-          {bill.sentText}
-        </Typography>
-      )}
+      {bill.sentText && <Note testId="bill-sent">{bill.sentText}</Note>}
       {isOpenBillStatus(bill.status) && (
-        <Button
-          variant="outlined"
-          startIcon={<ChatIcon />}
-          onClick={() => send(bill.id)}
-          loading={send.busy}
-          data-testid="bill-send"
-        >
+        <Button icon={<ChatIcon />} onClick={() => send(bill.id)} busy={send.busy} testId="bill-send">
           {bill.sentText ? 'Kirim WA lagi' : 'Kirim WA tagihan'}
         </Button>
       )}
@@ -147,7 +135,7 @@ function LateFeeWaiver({ invoiceId, lateFee }: { invoiceId: string; lateFee: num
   const waive = () =>
     push<void>(close => <LateFeeWaiverDialog invoiceId={invoiceId} lateFee={lateFee} close={close} />)
   return (
-    <Button variant="outlined" onClick={waive} data-testid="bill-waive">
+    <Button onClick={waive} testId="bill-waive">
       Hapus / kurangi denda
     </Button>
   )

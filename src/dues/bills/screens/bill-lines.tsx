@@ -1,13 +1,10 @@
-import AddIcon from '@mui/icons-material/Add'
-import CloseIcon from '@mui/icons-material/Close'
-import RemoveIcon from '@mui/icons-material/Remove'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import { ButtonRow } from '../../../page/buttons/button'
+import AddIcon from 'icon:add'
+import CloseIcon from 'icon:close'
+import RemoveIcon from 'icon:remove'
+import { Button, ButtonRow, IconButton } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
-import { RowGroup } from '../../../page/rows/row-group'
+import { RowBlock, RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { push } from '../../../page/stack/stack'
@@ -22,19 +19,19 @@ export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'l
     <>
       <SectionHeader title="Rincian" />
       <RowGroup>
-        <Box sx={{ py: 1 }}>
+        <RowBlock>
           {lines.map(line => (
             <BillLineRow key={line.id} line={line} />
           ))}
           {canEdit && <LineButtons invoiceId={bill.id} />}
-        </Box>
-        <Box sx={{ py: 1 }}>
+        </RowBlock>
+        <RowBlock>
           <LabelValueRow label="Total" value={formatRupiah(bill.subtotal)} emphasis />
           {bill.paid !== 0 && <LabelValueRow label="Sudah dibayar" value={formatRupiah(bill.paid)} />}
           {!isPreIssueBillStatus(bill.status) && (
             <LabelValueRow label="Sisa" value={formatRupiah(bill.rest)} emphasis />
           )}
-        </Box>
+        </RowBlock>
       </RowGroup>
     </>
   )
@@ -51,18 +48,7 @@ function BillLineRow({ line }: { line: BillDetail['lines'][number] }) {
     <LabelValueRow
       label={label}
       value={formatRupiah(amount)}
-      action={
-        canRemove && (
-          <IconButton
-            onClick={remove}
-            aria-label="Hapus baris"
-            title="Hapus baris"
-            sx={{ alignSelf: 'start', m: -1.5 }}
-          >
-            <CloseIcon />
-          </IconButton>
-        )
-      }
+      action={canRemove && <IconButton icon={<CloseIcon />} onClick={remove} label="Hapus baris" />}
       testId={`bill-line-${id}`}
     />
   )
@@ -73,20 +59,10 @@ function LineButtons({ invoiceId }: { invoiceId: string }) {
     push<void>(close => <NewLineDialog invoiceId={invoiceId} type={type} close={close} />)
   return (
     <ButtonRow>
-      <Button
-        variant="outlined"
-        startIcon={<AddIcon />}
-        onClick={() => open('charge')}
-        data-testid="bill-add-line"
-      >
+      <Button icon={<AddIcon />} onClick={() => open('charge')} testId="bill-add-line">
         Tambah baris
       </Button>
-      <Button
-        variant="outlined"
-        startIcon={<RemoveIcon />}
-        onClick={() => open('discount')}
-        data-testid="bill-discount"
-      >
+      <Button icon={<RemoveIcon />} onClick={() => open('discount')} testId="bill-discount">
         Potongan
       </Button>
     </ButtonRow>

@@ -1,7 +1,7 @@
-import { styled } from '@mui/material/styles'
 import { LongList } from '../../../page/rows/long-list'
+import { RowHeading } from '../../../page/rows/row-group'
 import type { KitInvoice } from '../kit-invoices'
-import { BillRow } from './bill-row'
+import { BILL_ROW_HEIGHT, BillRow } from './bill-row'
 import { type BlockHeading, withBlockHeadings } from './block-headings'
 
 interface BillListProps {
@@ -14,7 +14,12 @@ interface BillListProps {
 export function BillList({ bills, blockWord }: BillListProps) {
   const items = blockWord ? withBlockHeadings(bills, blockWord) : bills
   return (
-    <LongList items={items} keyOf={item => ('id' in item ? item.id : item.key)} row={row} rowHeight={104} />
+    <LongList
+      items={items}
+      keyOf={item => ('id' in item ? item.id : item.key)}
+      row={row}
+      rowHeight={BILL_ROW_HEIGHT}
+    />
   )
 }
 
@@ -22,19 +27,5 @@ const row = (item: KitInvoice | BlockHeading) =>
   'id' in item ? (
     <BillRow bill={item} />
   ) : (
-    <Heading data-testid={`bills-group-${item.block}`}>
-      <strong>{item.title}</strong>
-      {item.paidText}
-    </Heading>
+    <RowHeading title={item.title} detail={item.paidText} testId={`bills-group-${item.block}`} />
   )
-
-const Heading = styled('div')(({ theme }) => ({
-  ...theme.typography.body2,
-  display: 'flex',
-  justifyContent: 'space-between',
-  alignItems: 'baseline',
-  gap: 16,
-  padding: '16px var(--row-inset) 8px',
-  backgroundColor: theme.vars!.palette.background.raised,
-  '& > strong': theme.typography.subtitle1,
-}))

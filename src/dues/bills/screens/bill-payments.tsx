@@ -1,16 +1,14 @@
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import { styled } from '@mui/material/styles'
-import Typography from '@mui/material/Typography'
 import { useOwnPinCheck } from '../../../access/screens/own-pin-check'
 import { promptOpenShiftBeforePayment } from '../../../cash/screens/money-in-guard'
+import { Button } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
+import { Beside, Inline } from '../../../page/layout/stacks'
+import { Note, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
-import { RowGroup } from '../../../page/rows/row-group'
+import { RowBlock, RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { tabularFigures } from '../../../page/theme'
 import { formatShortDateTime } from '../../../shared/dates'
 import { billPaymentMethodLabel } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
@@ -58,24 +56,18 @@ function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps)
       tone="warning"
       testId="bill-duplicate"
       action={
-        <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
+        <>
           {canKeep && (
-            <Button
-              variant="outlined"
-              color="inherit"
-              onClick={() => keepBoth(paymentId)}
-              loading={keepBoth.busy}
-              data-testid="bill-dup-keep"
-            >
+            <Button onClick={() => keepBoth(paymentId)} busy={keepBoth.busy} testId="bill-dup-keep">
               Benar dua kali
             </Button>
           )}
           {onCancel && (
-            <Button variant="contained" onClick={onCancel} data-testid="bill-dup-void">
+            <Button variant="filled" onClick={onCancel} testId="bill-dup-void">
               Batalkan salah satu
             </Button>
           )}
-        </Box>
+        </>
       }
     >
       Mungkin dicatat dua kali: dua pembayaran sama besar dalam 24 jam.
@@ -86,44 +78,40 @@ function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps)
 function PaymentBlock({ payment, onCancel }: { payment: ShownPayment; onCancel?: () => void }) {
   const { id, number, method, amount, at, reason, isCancelled } = payment
   const counts = amount > 0 && !isCancelled
+  const look = isCancelled ? ({ struck: true, tone: 'muted' } as const) : {}
   return (
-    <Block data-testid={`bill-pay-${number}`}>
-      <FirstLine data-cancelled={isCancelled}>
-        <span>
-          {number} · {billPaymentMethodLabel(method)}
-          {isCancelled && ' · dibatalkan'}
-        </span>
-        <strong>{formatRupiah(amount)}</strong>
-      </FirstLine>
-      <Typography variant="body2" color="textSecondary">
-        {formatShortDateTime(at)}
-        {reason && ` · ${reason}`}
-      </Typography>
+    <RowBlock testId={`bill-pay-${number}`}>
+      <div>
+        <Beside
+          end={
+            <Text strong {...look}>
+              {formatRupiah(amount)}
+            </Text>
+          }
+        >
+          <Text {...look}>
+            {number} · {billPaymentMethodLabel(method)}
+            {isCancelled && ' · dibatalkan'}
+          </Text>
+        </Beside>
+        <Note>
+          {formatShortDateTime(at)}
+          {reason && ` · ${reason}`}
+        </Note>
+      </div>
       {counts && (
-        <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 1 }}>
+        <Inline>
           <PaymentReceiptButtons paymentId={id} number={number} />
           {onCancel && (
-            <Button variant="outlined" color="error" onClick={onCancel} data-testid={`bill-void-${number}`}>
+            <Button onClick={onCancel} testId={`bill-void-${number}`} destructive>
               Batalkan
             </Button>
           )}
-        </Box>
+        </Inline>
       )}
-    </Block>
+    </RowBlock>
   )
 }
-
-const Block = styled('div')({ padding: '12px var(--row-inset, 0px)' })
-
-const FirstLine = styled('div')(({ theme }) => ({
-  ...theme.typography.body1,
-  ...tabularFigures,
-  display: 'flex',
-  gap: 16,
-  '& > span': { flex: 1, minWidth: 0, overflowWrap: 'break-word' },
-  '& > strong': { fontWeight: 600, whiteSpace: 'nowrap' },
-  '&[data-cancelled=true]': { textDecoration: 'line-through', color: theme.vars!.palette.text.secondary },
-}))
 
 /** Takes a wrong payment back, with a reason and the officer's own PIN. */
 function usePaymentCancelling() {

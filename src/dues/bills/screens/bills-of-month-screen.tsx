@@ -1,19 +1,17 @@
-import ChatIcon from '@mui/icons-material/ChatOutlined'
-import BellIcon from '@mui/icons-material/NotificationsOutlined'
-import PaymentsIcon from '@mui/icons-material/PaymentsOutlined'
-import SendIcon from '@mui/icons-material/Send'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
+import ChatIcon from 'icon:chat'
+import BellIcon from 'icon:notifications'
+import PaymentsIcon from 'icon:payments'
+import SendIcon from 'icon:send'
 import { useState } from 'react'
-import { ButtonRow } from '../../../page/buttons/button'
+import { ActionRow, Button } from '../../../page/buttons/button'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
-import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { ChipLine, ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { SelectField } from '../../../page/fields/select-field'
 import { PageFrame } from '../../../page/frame/frame'
+import { Stack } from '../../../page/layout/stacks'
+import { Note } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
-import { RowGroup } from '../../../page/rows/row-group'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { push } from '../../../page/stack/stack'
 import { type BillStatus, billNotes, billStatuses } from '../../../shared/labels/billing'
@@ -41,28 +39,28 @@ export function BillsOfMonthScreen() {
     <PageFrame header={null} testId="bills-month">
       <SelectField
         label="Bulan"
+        compact
         options={months.map(value => ({ value, label: `Tagihan ${formatPeriodLabel(value)}` }))}
         value={month}
         onChange={changeMonth}
         testId="bills-period"
       />
-      <RowGroup>
-        <Box sx={{ py: 1 }}>
-          <LabelValueRow label="Ditagih bulan ini" value={formatRupiah(billed)} emphasis />
-          <LabelValueRow label="Sudah dibayar" value={formatRupiah(paid)} />
-        </Box>
-      </RowGroup>
-      <StatusFilter bills={bills} value={filter} onChange={setFilter} />
+      <Stack gap="none">
+        <LabelValueRow label="Ditagih bulan ini" value={formatRupiah(billed)} emphasis />
+        <LabelValueRow label="Sudah dibayar" value={formatRupiah(paid)} />
+      </Stack>
+
       <Steps bills={bills} {...rights} />
+      <ChipLine>
+        <StatusFilter bills={bills} value={filter} onChange={setFilter} />
+      </ChipLine>
       {bills.length === 0 && (
         <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote}`} />
       )}
       {shown.length > 0 && (
         <>
           <BillList bills={shown} blockWord={words.block} />
-          <Typography variant="body2" color="textSecondary" align="center">
-            {shown.length} tagihan
-          </Typography>
+          <Note centered>{shown.length} tagihan</Note>
         </>
       )}
     </PageFrame>
@@ -115,45 +113,39 @@ function Steps({ bills, canManage, canTakePayment }: StepsProps) {
     <>
       {canManage && ready.length > 0 && (
         <Button
-          variant="contained"
-          startIcon={<SendIcon />}
+          variant="filled"
+          icon={<SendIcon />}
           onClick={issue}
-          loading={issueAll.busy}
-          data-testid="bills-issue-all"
+          busy={issueAll.busy}
+          testId="bills-issue-all"
         >
           Terbitkan semua yang siap ({ready.length})
         </Button>
       )}
-      {issued.length > 0 && (
-        <Button
-          variant="outlined"
-          startIcon={<ChatIcon />}
-          onClick={() => openQueue(issued)}
-          data-testid="bills-queue"
-        >
-          Kirim WA tagihan ({issued.length})
-        </Button>
-      )}
-      <ButtonRow>
+      <ActionRow>
+        {issued.length > 0 && (
+          <Button icon={<ChatIcon />} onClick={() => openQueue(issued)} testId="bills-queue">
+            Kirim WA tagihan ({issued.length})
+          </Button>
+        )}
+
         {canTakePayment && (
           <Button
-            variant="outlined"
-            startIcon={<PaymentsIcon />}
+            icon={<PaymentsIcon />}
             onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
-            data-testid="bills-receive"
+            testId="bills-receive"
           >
             Terima pembayaran
           </Button>
         )}
         <Button
-          variant="outlined"
-          startIcon={<BellIcon />}
+          icon={<BellIcon />}
           onClick={() => push(() => <UnpaidRemindersScreen />)}
-          data-testid="bills-unpaid"
+          testId="bills-unpaid"
         >
           Belum bayar & pengingat
         </Button>
-      </ButtonRow>
+      </ActionRow>
     </>
   )
 }

@@ -1,4 +1,4 @@
-import { useAction } from '../../../page/door'
+import { actQuietly } from '../../../page/door'
 
 /** Drafts the bills whose time has come. Nobody asked for it, so nothing is said of it; it is tried again each hour. */
-export const useDraftBills = () => useAction('bills', 'writeDrafts', { failed: () => true })
+export const draftBills = () => actQuietly('bills', 'writeDrafts')

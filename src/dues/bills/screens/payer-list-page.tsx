@@ -1,7 +1,7 @@
-import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
-import Typography from '@mui/material/Typography'
+import ReceiptIcon from 'icon:receipt_long'
 import { useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
+import { Text } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
@@ -32,7 +32,7 @@ export function PayerListPage({ close }: { close: Close<void> }) {
         <EmptyStateText text="Semua tagihan yang terbit sudah lunas." />
       ) : (
         <>
-          <Typography color="textSecondary">Pilih yang membayar (yang telat paling atas).</Typography>
+          <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>
           <LongList items={payers} keyOf={({ memberId }) => memberId} row={row} testId="pay-rooms" />
         </>
       )}

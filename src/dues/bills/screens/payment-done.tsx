@@ -1,11 +1,11 @@
-import CheckCircleIcon from '@mui/icons-material/CheckCircle'
-import Box from '@mui/material/Box'
-import Typography from '@mui/material/Typography'
+import CheckCircleIcon from 'icon:check_circle-fill'
 import type { BillPaymentResult } from '../../../billing/receive-payment'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Beside, Emblem, Inline } from '../../../page/layout/stacks'
+import { Heading, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
-import { RowGroup } from '../../../page/rows/row-group'
+import { RowBlock, RowGroup } from '../../../page/rows/row-group'
 import type { Close } from '../../../page/stack/stack'
 import { billStatuses } from '../../../shared/labels/billing'
 import { labelOf } from '../../../shared/labels/label-of'
@@ -32,24 +32,23 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
         </MainAction>
       }
     >
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5 }}>
-        <CheckCircleIcon color="success" sx={{ fontSize: 48 }} />
-        <div>
-          <Typography variant="h6" component="h2">
-            Pembayaran tersimpan
-          </Typography>
-          <Typography sx={{ overflowWrap: 'anywhere' }}>{payer}</Typography>
-        </div>
-      </Box>
+      <Beside start={<Emblem icon={<CheckCircleIcon />} tone="success" />}>
+        <Heading>Pembayaran tersimpan</Heading>
+        <Text>{payer}</Text>
+      </Beside>
       <RowGroup>
         {results.map(({ paymentId, paymentNumber, invoiceStatus, appliedAmount }) => (
-          <Box key={paymentId} sx={{ p: 2 }}>
-            <Typography variant="subtitle1">{paymentNumber}</Typography>
-            <Typography color="textSecondary" sx={{ mb: 1.5 }}>
-              {labelOf(billStatuses, invoiceStatus)} · {formatRupiah(appliedAmount)}
-            </Typography>
-            <PaymentReceiptButtons paymentId={paymentId} number={paymentNumber} />
-          </Box>
+          <RowBlock key={paymentId}>
+            <div>
+              <Text strong>{paymentNumber}</Text>
+              <Text tone="muted">
+                {labelOf(billStatuses, invoiceStatus)} · {formatRupiah(appliedAmount)}
+              </Text>
+            </div>
+            <Inline>
+              <PaymentReceiptButtons paymentId={paymentId} number={paymentNumber} />
+            </Inline>
+          </RowBlock>
         ))}
       </RowGroup>
       {excess > 0 && (

@@ -1,6 +1,6 @@
-import Typography from '@mui/material/Typography'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { CheckRow } from '../../../page/fields/choice-rows'
+import { Note } from '../../../page/layout/text'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { type BillPaymentMethod, billNotes, billPaymentMethodLabel } from '../../../shared/labels/billing'
@@ -87,9 +87,3 @@ function describeQuote({ periods, total }: MonthsAheadQuote): string {
   const months = periods.length > 1 ? `${first} sampai ${last}` : first
   return `${periods.length} bulan (${months}) ${formatRupiah(total)}, harga bulan ini.`
 }
-
-const Note = ({ children, testId }: { children: string; testId?: string }) => (
-  <Typography variant="body2" color="textSecondary" data-testid={testId}>
-    {children}
-  </Typography>
-)

@@ -1,17 +1,17 @@
-import SaveIcon from '@mui/icons-material/Save'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
+import SaveIcon from 'icon:save'
 import { useState } from 'react'
 import type { BillPaymentResult } from '../../../billing/receive-payment'
 import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
+import { Button } from '../../../page/buttons/button'
 import { type Answer, useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Stack } from '../../../page/layout/stacks'
+import { Heading, Text } from '../../../page/layout/text'
 import { showInfoSnackbar, useUndoBar } from '../../../page/messages/messages'
-import { tabularFigures } from '../../../page/theme'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { formatRupiah } from '../../../shared/money'
 import type { MonthsAheadQuote } from '../answers/payment-form'
 import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
@@ -68,11 +68,17 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
       testId="pay-form"
       bottom={
         <>
-          <Typography sx={tabularFigures}>Dipilih: {formatRupiah(total)}</Typography>
+          {amount > total && (
+            <SaveHint testId="pay-hint">
+              Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {payerWord.toLowerCase()}.
+            </SaveHint>
+          )}
+          <Text>Dipilih: {formatRupiah(total)}</Text>
           <MainAction
             icon={<SaveIcon />}
             onClick={() => save()}
-            disabled={save.busy || (bills.length === 0 && months === 0)}
+            busy={save.busy}
+            disabled={bills.length === 0 && months === 0}
             testId="pay-save"
           >
             {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
@@ -80,18 +86,16 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
         </>
       }
     >
-      <Box inert={save.busy} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
-        <Typography variant="subtitle1" component="h2" sx={{ overflowWrap: 'anywhere' }}>
-          {payer}
-        </Typography>
+      <Stack inert={save.busy}>
+        <Heading size="small">{payer}</Heading>
         {bills.length > 0 ? (
           <OpenBills bills={bills} ticked={ticked} onTick={tick} />
         ) : (
-          <Typography>
+          <Text>
             {monthsAhead.length > 0
               ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
               : 'Tagihan ini sudah lunas.'}
-          </Typography>
+          </Text>
         )}
         <RupiahAmountField
           label="Jumlah diterima"
@@ -102,12 +106,8 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
         />
         <PaymentMethod methods={methods} value={method} onChange={setMethod} />
         {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
-        {chooseOther && (
-          <Button variant="outlined" onClick={chooseOther}>
-            Pilih {payerWord.toLowerCase()} lain
-          </Button>
-        )}
-      </Box>
+        {chooseOther && <Button onClick={chooseOther}>Pilih {payerWord.toLowerCase()} lain</Button>}
+      </Stack>
     </PageFrame>
   )
 }

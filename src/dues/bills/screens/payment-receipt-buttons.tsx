@@ -4,7 +4,6 @@ import PrintIcon from 'icon:print'
 import { Button } from '../../../page/buttons/button'
 import { ask } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
-import { Inline } from '../../../page/layout/stacks'
 import { printPaper, useHasPrinter } from '../../../page/printing'
 import { openWhatsAppChat, shareGeneratedFile } from '../../../page/sharing'
 
@@ -31,7 +30,7 @@ export function PaymentReceiptButtons({ paymentId, number }: PaymentReceiptButto
         ),
   )
   return (
-    <Inline>
+    <>
       <Button
         icon={<ChatIcon />}
         onClick={sendMessage}
@@ -48,6 +47,6 @@ export function PaymentReceiptButtons({ paymentId, number }: PaymentReceiptButto
       >
         {hasPrinter ? 'Cetak' : 'PDF'}
       </Button>
-    </Inline>
+    </>
   )
 }

@@ -1,11 +1,10 @@
-import ChatIcon from '@mui/icons-material/ChatOutlined'
-import BellIcon from '@mui/icons-material/NotificationsOutlined'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
+import ChatIcon from 'icon:chat'
+import BellIcon from 'icon:notifications'
+import { Button, IconButton } from '../../../page/buttons/button'
 import { type Answer, ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { PageFrame } from '../../../page/frame/frame'
+import { Heading, Note } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
@@ -14,7 +13,7 @@ import { openWhatsAppChat } from '../../../page/sharing'
 import { formatRupiah } from '../../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
 import type { BillReminderItem } from '../reminders'
-import { BillRow } from './bill-row'
+import { BILL_ROW_HEIGHT, BillRow } from './bill-row'
 
 type Unpaid = Answer<'bills', 'unpaid'>
 
@@ -46,11 +45,11 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
       {next ? (
         <>
           <Button
-            variant="contained"
-            startIcon={<ChatIcon />}
+            variant="filled"
+            icon={<ChatIcon />}
             onClick={() => send(next)}
-            loading={send.busy}
-            data-testid="remind-next"
+            busy={send.busy}
+            testId="remind-next"
           >
             Kirim berikutnya: {next.title}
           </Button>
@@ -64,9 +63,7 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
       ) : (
         <EmptyStateText text="Tidak ada pengingat hari ini." />
       )}
-      <Typography variant="body2" color="textSecondary">
-        Dikirim satu per satu dari WhatsApp HP ini. HP lain melewati yang sudah dikirim.
-      </Typography>
+      <Note>Dikirim satu per satu dari WhatsApp HP ini. HP lain melewati yang sudah dikirim.</Note>
     </>
   )
 }
@@ -78,11 +75,7 @@ function ReminderRow({ reminder, onSend }: { reminder: BillReminderItem; onSend:
       icon={<BellIcon />}
       title={title}
       detail={subtitle}
-      action={
-        <IconButton onClick={onSend} aria-label={`Kirim WA ke ${title}`} title="Kirim WA">
-          <ChatIcon />
-        </IconButton>
-      }
+      action={<IconButton icon={<ChatIcon />} onClick={onSend} label={`Kirim WA ke ${title}`} />}
       testId={`remind-${title}-${subtitle}`}
     />
   )
@@ -93,10 +86,10 @@ const row = (bill: KitInvoice) => <BillRow bill={bill} showPeriod />
 function Bucket({ label, bills }: { label: string; bills: readonly KitInvoice[] }) {
   return (
     <>
-      <Typography variant="subtitle2" component="h3">
+      <Heading size="small" level={3}>
         {label}
-      </Typography>
-      <LongList items={bills} keyOf={({ id }) => id} row={row} rowHeight={104} label={label} />
+      </Heading>
+      <LongList items={bills} keyOf={({ id }) => id} row={row} rowHeight={BILL_ROW_HEIGHT} label={label} />
     </>
   )
 }

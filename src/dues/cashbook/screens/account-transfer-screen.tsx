@@ -1,4 +1,4 @@
-import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
+import BankIcon from 'icon:account_balance'
 import { useState } from 'react'
 import { useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'

@@ -1,7 +1,7 @@
 import { MonthStepper } from '../../../page/fields/month-stepper'
+import { Stack } from '../../../page/layout/stacks'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { LongList } from '../../../page/rows/long-list'
-import { RowGroup } from '../../../page/rows/row-group'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { formatRupiah } from '../../../shared/money'
 import { CashBookRow } from './cash-book-row'
@@ -18,16 +18,16 @@ export function CashBookMonth({ cash, onMonth }: { cash: Cash; onMonth: (month: 
         testId="cash-month"
         arrowTestIds={['cash-prev', 'cash-next']}
       />
-      <RowGroup>
+      <Stack gap="none">
         <LabelValueRow label="Masuk" value={formatRupiah(moneyIn)} tone="success" testId="cash-in" />
         <LabelValueRow label="Keluar" value={formatRupiah(moneyOut)} tone="error" testId="cash-out" />
-      </RowGroup>
+      </Stack>
       {entries.length > 0 ? (
         <LongList
           items={entries}
           keyOf={({ id }) => id}
           row={entry => <CashBookRow entry={entry} names={names} />}
-          rowHeight={89}
+          rowHeight={78}
           label="Buku kas"
         />
       ) : (

@@ -1,21 +1,20 @@
+import BankIcon from 'icon:account_balance'
+import AddIcon from 'icon:add'
 import ReportsIcon from 'icon:bar_chart'
+import OpeningIcon from 'icon:flag'
+import ApprovalIcon from 'icon:how_to_reg'
 import ClosingIcon from 'icon:lock_clock'
+import RemoveIcon from 'icon:remove'
+import FundsIcon from 'icon:savings'
+import MoveIcon from 'icon:swap_horiz'
 import UploadIcon from 'icon:upload'
-import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
-import AddIcon from '@mui/icons-material/Add'
-import OpeningIcon from '@mui/icons-material/FlagOutlined'
-import ApprovalIcon from '@mui/icons-material/HowToRegOutlined'
-import RemoveIcon from '@mui/icons-material/Remove'
-import FundsIcon from '@mui/icons-material/SavingsOutlined'
-import MoveIcon from '@mui/icons-material/SwapHoriz'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
 import { useState } from 'react'
-import { ButtonRow } from '../../../page/buttons/button'
+import { ActionRow, Button, ButtonRow } from '../../../page/buttons/button'
 import { type Answer, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
+import { Heading } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
-import { FigureCard } from '../../../page/rows/figure-card'
+import { FoldedFigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { LabelValueRow } from '../../../page/rows/value-rows'
@@ -42,13 +41,12 @@ export function CashTab() {
   const [month, setMonth] = useState<string>()
   const cash = useAnswer('cashbook', 'tab', month)
   return (
-    <PageFrame header={null} testId="cash-tab">
+    <PageFrame header={null} testId="cash-tab" bottom={cash?.canManageMoney && <MoneyButtons cash={cash} />}>
       {cash ? (
         <>
           <Balances {...cash.balances} />
           {cash.closingDue && <ClosingDue period={cash.closingDue} />}
           {cash.waitingExpenses.length > 0 && <WaitingExpenses expenses={cash.waitingExpenses} />}
-          <MoneyButtons cash={cash} />
           <Menu cash={cash} />
           <CashBookMonth cash={cash} onMonth={setMonth} />
         </>
@@ -61,17 +59,20 @@ export function CashTab() {
 
 function Balances({ total, accounts, funds }: Cash['balances']) {
   return (
-    <FigureCard label="Saldo kas" figure={formatRupiah(total)} testId="cash-total">
+    <FoldedFigureCard
+      unfolded={[...accounts, ...funds].some(({ balance }) => balance < 0)}
+      label="Saldo kas"
+      figure={formatRupiah(total)}
+      testId="cash-total"
+    >
       {accounts.map(({ id, name, balance }) => (
         <BalanceRow key={id} label={name} balance={balance} testId={`cash-acct-${id}`} />
       ))}
-      <Box component="h2" sx={{ typography: 'subtitle2', m: 0, mt: 1 }}>
-        Pos dana
-      </Box>
+      <Heading size="small">Pos dana</Heading>
       {funds.map(({ id, name, balance }) => (
         <BalanceRow key={id} label={name} balance={balance} testId={`cash-fund-${id}`} />
       ))}
-    </FigureCard>
+    </FoldedFigureCard>
   )
 }
 
@@ -122,21 +123,18 @@ const moneyForms: readonly MenuEntry<Cash>[] = [
     Screen: OtherIncomeScreen,
     isFor: ({ canTakeMoney }) => canTakeMoney,
   },
-  { label: 'Pindah pos dana', icon: <MoveIcon />, testId: 'cash-move', Screen: FundMoveScreen },
-  { label: 'Pindah akun kas', icon: <BankIcon />, testId: 'cash-transfer', Screen: AccountTransferScreen },
 ]
 
 function MoneyButtons({ cash }: { cash: Cash }) {
-  if (!cash.canManageMoney) return null
   return (
     <ButtonRow>
       {offeredEntries(moneyForms, cash).map(({ label, icon, testId, onClick }, place) => (
         <Button
+          variant={place === 0 ? 'filled' : 'outlined'}
           key={testId}
-          variant={place === 0 ? 'contained' : 'outlined'}
-          startIcon={icon}
+          icon={icon}
           onClick={onClick}
-          data-testid={testId}
+          testId={testId}
         >
           {label}
         </Button>
@@ -148,6 +146,20 @@ function MoneyButtons({ cash }: { cash: Cash }) {
 /** The pages behind the tab, in their order. Other features of the cash book add theirs. */
 const menu: readonly MenuEntry<Cash>[] = [
   { label: 'Laporan & tutup buku', icon: <ReportsIcon />, testId: 'cash-reports', Screen: CashReportScreen },
+  {
+    label: 'Pindah pos dana',
+    icon: <MoveIcon />,
+    testId: 'cash-move',
+    Screen: FundMoveScreen,
+    isFor: ({ canManageMoney }) => canManageMoney,
+  },
+  {
+    label: 'Pindah akun kas',
+    icon: <BankIcon />,
+    testId: 'cash-transfer',
+    Screen: AccountTransferScreen,
+    isFor: ({ canManageMoney }) => canManageMoney,
+  },
   { label: 'Pos dana & akun kas', icon: <FundsIcon />, testId: 'cash-funds', Screen: FundsAndAccountsScreen },
   {
     label: 'Saldo awal',
@@ -166,9 +178,11 @@ const menu: readonly MenuEntry<Cash>[] = [
 ]
 
 const Menu = ({ cash }: { cash: Cash }) => (
-  <RowGroup>
-    {offeredEntries(menu, cash).map(({ label, ...row }) => (
-      <ListRow key={row.testId} title={label} {...row} />
+  <ActionRow>
+    {offeredEntries(menu, cash).map(({ label, ...button }) => (
+      <Button key={button.testId} {...button}>
+        {label}
+      </Button>
     ))}
-  </RowGroup>
+  </ActionRow>
 )

@@ -1,5 +1,5 @@
-import PinIcon from '@mui/icons-material/PasswordOutlined'
-import LaterIcon from '@mui/icons-material/ScheduleOutlined'
+import PinIcon from 'icon:password'
+import LaterIcon from 'icon:schedule'
 import { type Attempt, askKetuaApproval } from '../../../page/dialogs/approval'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import type { Answer } from '../../../page/door'

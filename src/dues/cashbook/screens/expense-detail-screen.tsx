@@ -1,13 +1,13 @@
-import VoidedIcon from '@mui/icons-material/BlockOutlined'
-import CheckIcon from '@mui/icons-material/CheckCircleOutlined'
-import NoteIcon from '@mui/icons-material/EditNoteOutlined'
-import DateIcon from '@mui/icons-material/EventOutlined'
-import ApprovalIcon from '@mui/icons-material/HowToRegOutlined'
-import PersonIcon from '@mui/icons-material/PersonOutlined'
-import ReceiptIcon from '@mui/icons-material/ReceiptLongOutlined'
-import FundIcon from '@mui/icons-material/SavingsOutlined'
-import UndoIcon from '@mui/icons-material/Undo'
-import Button from '@mui/material/Button'
+import VoidedIcon from 'icon:block'
+import CheckIcon from 'icon:check_circle'
+import NoteIcon from 'icon:edit_note'
+import DateIcon from 'icon:event'
+import ApprovalIcon from 'icon:how_to_reg'
+import PersonIcon from 'icon:person'
+import ReceiptIcon from 'icon:receipt_long'
+import FundIcon from 'icon:savings'
+import UndoIcon from 'icon:undo'
+import { Button } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
@@ -86,14 +86,7 @@ function CancelButton({ expenseId }: { expenseId: string }) {
     if (reason !== undefined) await cancel(expenseId, reason)
   }
   return (
-    <Button
-      variant="outlined"
-      color="error"
-      startIcon={<UndoIcon />}
-      loading={cancel.busy}
-      onClick={askAndCancel}
-      data-testid="expense-cancel"
-    >
+    <Button icon={<UndoIcon />} busy={cancel.busy} onClick={askAndCancel} testId="expense-cancel" destructive>
       Batalkan (koreksi)
     </Button>
   )

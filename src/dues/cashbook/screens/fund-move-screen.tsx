@@ -1,5 +1,4 @@
-import MoveIcon from '@mui/icons-material/SwapHoriz'
-import Typography from '@mui/material/Typography'
+import MoveIcon from 'icon:swap_horiz'
 import { useState } from 'react'
 import { askKetuaApproval } from '../../../page/dialogs/approval'
 import { useAction, useAnswer } from '../../../page/door'
@@ -7,9 +6,9 @@ import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note, Text } from '../../../page/layout/text'
 import { showErrorSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
-import { tabularFigures } from '../../../page/theme'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
 import { ChoiceSection, choiceAmong, placeOptions } from './choice-section'
@@ -62,11 +61,7 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
         onChange={setFrom}
         testId="move-from"
       />
-      {source && (
-        <Typography sx={tabularFigures} data-testid="move-balance">
-          Saldo {formatRupiah(source.balance)}
-        </Typography>
-      )}
+      {source && <Text testId="move-balance">Saldo {formatRupiah(source.balance)}</Text>}
       <ChoiceSection title="Ke" options={targets} value={toId} onChange={setTo} testId="move-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="move-amount" />
       <TextField
@@ -76,9 +71,7 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
         onChange={setReason}
         testId="move-reason"
       />
-      <Typography variant="body2" color="textSecondary">
-        Uang tidak pindah tempat. Hanya bagiannya yang berubah, dan alasannya tampil di laporan.
-      </Typography>
+      <Note>Uang tidak pindah tempat. Hanya bagiannya yang berubah, dan alasannya tampil di laporan.</Note>
     </PageFrame>
   )
 }

@@ -1,10 +1,10 @@
-import BankIcon from '@mui/icons-material/AccountBalanceOutlined'
-import AddIcon from '@mui/icons-material/Add'
-import CashIcon from '@mui/icons-material/PaymentsOutlined'
-import QrCodeIcon from '@mui/icons-material/QrCode2'
-import FundIcon from '@mui/icons-material/SavingsOutlined'
-import Button from '@mui/material/Button'
+import BankIcon from 'icon:account_balance'
+import AddIcon from 'icon:add'
+import CashIcon from 'icon:payments'
+import QrCodeIcon from 'icon:qr_code_2'
+import FundIcon from 'icon:savings'
 import { type ReactElement, useState } from 'react'
+import { Button } from '../../../page/buttons/button'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { TextField } from '../../../page/fields/text-field'
@@ -43,7 +43,7 @@ export function FundsAndAccountsScreen() {
         ))}
       </RowGroup>
       {canManageFunds && (
-        <Button variant="outlined" startIcon={<AddIcon />} onClick={() => editFund()} data-testid="fund-add">
+        <Button icon={<AddIcon />} onClick={() => editFund()} testId="fund-add">
           Tambah pos dana
         </Button>
       )}
@@ -62,12 +62,7 @@ export function FundsAndAccountsScreen() {
         ))}
       </RowGroup>
       {canManageAccounts && (
-        <Button
-          variant="outlined"
-          startIcon={<AddIcon />}
-          onClick={() => editAccount()}
-          data-testid="account-add"
-        >
+        <Button icon={<AddIcon />} onClick={() => editAccount()} testId="account-add">
           Tambah akun kas
         </Button>
       )}

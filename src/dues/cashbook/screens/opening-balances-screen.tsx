@@ -1,12 +1,12 @@
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Text } from '../../../page/layout/text'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
-import { tabularFigures } from '../../../page/theme'
 import { formatRupiah } from '../../../shared/money'
 
 type Amounts = Readonly<Record<string, number>>
@@ -29,11 +29,11 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
       testId="opening-balances"
       bottom={
         <>
-          <Typography color={isEven ? undefined : 'error'} sx={tabularFigures} data-testid="open-check">
+          <SaveHint tone={isEven ? 'success' : 'error'} testId="open-check">
             {isEven
               ? `Jumlah sama: ${formatRupiah(onAccounts)}`
               : `Akun kas ${formatRupiah(onAccounts)}, pos dana ${formatRupiah(inFunds)}. Samakan dulu.`}
-          </Typography>
+          </SaveHint>
           <MainAction
             busy={save.busy}
             disabled={!isEven}
@@ -45,10 +45,10 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
         </>
       }
     >
-      <Typography color="textSecondary">
+      <Text tone="muted">
         Isi uang kelompok sebelum memakai aplikasi: di tangan Bendahara, di rekening, dan bagiannya per pos
         dana. Jumlah keduanya harus sama.
-      </Typography>
+      </Text>
       <SectionHeader title="Akun kas" />
       {before.accounts.map(({ id, name }) => (
         <RupiahAmountField

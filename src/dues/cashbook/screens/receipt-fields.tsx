@@ -1,13 +1,12 @@
-import CameraIcon from '@mui/icons-material/PhotoCameraOutlined'
-import GalleryIcon from '@mui/icons-material/PhotoLibraryOutlined'
-import Box from '@mui/material/Box'
-import Button from '@mui/material/Button'
-import Typography from '@mui/material/Typography'
-import { ButtonRow } from '../../../page/buttons/button'
+import CameraIcon from 'icon:photo_camera'
+import GalleryIcon from 'icon:photo_library'
+import { Button, ButtonRow } from '../../../page/buttons/button'
 import type { PhotoSource } from '../../../page/dialogs/sheets'
 import { useTask } from '../../../page/feedback'
 import { SwitchRow } from '../../../page/fields/choice-rows'
 import { TextField } from '../../../page/fields/text-field'
+import { Beside } from '../../../page/layout/stacks'
+import { Note } from '../../../page/layout/text'
 import { PhotoThumbnail } from '../../../page/photos/photo'
 import type { PhotoBytes } from '../../../page/photos/photo-url'
 import { takePhoto } from '../../../page/photos/pick-photo'
@@ -37,31 +36,30 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
     <>
       <SectionHeader title={isRequired ? 'Foto nota (wajib)' : 'Foto nota'} />
       {photo && (
-        <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, opacity: hasNoReceipt ? 0.5 : 1 }}>
-          <PhotoThumbnail photo={photo} label="Foto nota" size={64} opens testId="expense-photo" />
-          <Typography variant="body2" color="textSecondary">
+        <Beside
+          start={<PhotoThumbnail photo={photo} label="Foto nota" size={64} opens testId="expense-photo" />}
+        >
+          <Note>
             {hasNoReceipt
               ? 'Foto ini tidak dipakai selama "Nota tidak ada" menyala.'
               : 'Foto nota tersimpan di HP ini dan tampil di laporan.'}
-          </Typography>
-        </Box>
+          </Note>
+        </Beside>
       )}
       <ButtonRow>
         <Button
-          variant="outlined"
-          startIcon={<CameraIcon />}
+          icon={<CameraIcon />}
           onClick={() => take('CAMERA')}
           disabled={take.busy}
-          data-testid="expense-camera"
+          testId="expense-camera"
         >
           Foto nota
         </Button>
         <Button
-          variant="outlined"
-          startIcon={<GalleryIcon />}
+          icon={<GalleryIcon />}
           onClick={() => take('GALLERY')}
           disabled={take.busy}
-          data-testid="expense-gallery"
+          testId="expense-gallery"
         >
           Dari galeri
         </Button>

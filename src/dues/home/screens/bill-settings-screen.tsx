@@ -1,4 +1,3 @@
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { CashModePicker } from '../../../cash/screens/cash-mode-picker'
 import { useAction, useAnswer } from '../../../page/door'
@@ -7,6 +6,7 @@ import { SwitchRow } from '../../../page/fields/choice-rows'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { showInfoSnackbar } from '../../../page/messages/messages'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
@@ -68,9 +68,7 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
         disabled={!stored.mayChange}
         testId="bs-step"
       />
-      <Typography variant="body2" color="textSecondary">
-        Dikirim satu per satu dari WA HP pengurus. Vivov sukarela tidak pernah diingatkan.
-      </Typography>
+      <Note>Dikirim satu per satu dari WA HP pengurus. Vivov sukarela tidak pernah diingatkan.</Note>
       <SwitchRow
         {...field('useCreditAuto')}
         label="Pakai saldo titipan otomatis"

@@ -1,9 +1,9 @@
-import HomeIcon from '@mui/icons-material/HomeOutlined'
-import { startTransition, useEffect, useState } from 'react'
+import HomeIcon from 'icon:home'
+import { startTransition, useEffect, useMemo, useState } from 'react'
 import { refreshAnswers, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
 import { type PageTab, TabbedPage } from '../../../page/frame/tabbed-page'
-import { useDraftBills } from '../../bills/screens/draft-bills'
+import { draftBills } from '../../bills/screens/draft-bills'
 import { CollectorHome } from '../../cashbook/screens/collectors/collector-home'
 import { type HomeCardProps, homeCards, memberWord } from './home-cards'
 import { HomeHeader } from './home-header'
@@ -14,11 +14,7 @@ import { MoneyButtons } from './money-buttons'
 /** What an officer sees after signing in: a collector the round, everybody else the whole group. */
 export function DuesHomeScreen() {
   const home = useAnswer('home', 'page')
-  const draftBills = useDraftBills()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the home opens
-  useEffect(() => {
-    draftBills()
-  }, [])
+  useEffect(draftBills, [])
   return home.figures ? (
     <OfficerHome home={home} figures={home.figures} />
   ) : (
@@ -26,20 +22,23 @@ export function DuesHomeScreen() {
   )
 }
 
-function OfficerHome(props: Omit<HomeCardProps, 'openTab'>) {
+function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
   // By its place: when the group becomes one of another kind, its tabs are others.
   const [place, setPlace] = useState(0)
-  const openTab = (key: string) => {
-    const found = tabs.findIndex(tab => tab.key === key)
-    return found < 0 ? undefined : () => startTransition(() => setPlace(found))
-  }
-  const tabs: PageTab[] = [
-    { key: 'home', label: 'Beranda', icon: <HomeIcon />, page: <Dashboard {...props} openTab={openTab} /> },
-    ...homeTabs[props.home.kind],
-  ]
+  const others = homeTabs[home.kind]
+  // Kept, or the dashboard would be drawn anew whenever another tab opens.
+  const { tabs, openTab } = useMemo(() => {
+    const openTab = (key: string) => {
+      const found = all.findIndex(tab => tab.key === key)
+      return found < 0 ? undefined : () => startTransition(() => setPlace(found))
+    }
+    const dashboard = <Dashboard home={home} figures={figures} openTab={openTab} />
+    const all: PageTab[] = [{ key: 'home', label: 'Beranda', icon: <HomeIcon />, page: dashboard }, ...others]
+    return { tabs: all, openTab }
+  }, [home, figures, others])
   return (
     <TabbedPage
-      header={<HomeHeader home={props.home} />}
+      header={<HomeHeader home={home} />}
       tabs={tabs}
       value={(tabs[place] ?? tabs[0]).key}
       onChange={key => openTab(key)?.()}

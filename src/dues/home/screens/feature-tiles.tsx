@@ -1,8 +1,6 @@
-import { styled } from '@mui/material/styles'
 import type { ReactElement } from 'react'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { toneArea } from '../../../page/rows/tones'
-import { tapArea } from '../../../page/theme-components'
+import styles from './feature-tiles.module.css'
 
 export interface FeatureTile {
   icon: ReactElement
@@ -18,52 +16,16 @@ export function FeatureTiles({ title, tiles }: { title: string; tiles: readonly 
   return (
     <>
       <SectionHeader title={title} />
-      <Area>
-        <Grid>
+      <div className={styles.area}>
+        <div className={styles.tiles}>
           {tiles.map(({ icon, label, onClick, testId, category }) => (
-            <Tile key={testId} type="button" onClick={onClick} data-testid={testId}>
-              <Sign data-category={category}>{icon}</Sign>
+            <button key={testId} type="button" onClick={onClick} data-testid={testId}>
+              <span data-tone={category === 'money' ? 'success' : 'info'}>{icon}</span>
               {label}
-            </Tile>
+            </button>
           ))}
-        </Grid>
-      </Area>
+        </div>
+      </div>
     </>
   )
 }
-
-const Area = styled('div')({ containerType: 'inline-size' })
-
-/** So many in a row, or fewer where large letters need the room for a whole word. */
-const tilesInRow = (most: number) => ({
-  gridTemplateColumns: `repeat(auto-fill, minmax(max(4.5rem, (100% - ${most - 1} * 4px) / ${most}), 1fr))`,
-})
-
-const Grid = styled('div')({
-  display: 'grid',
-  gap: '8px 4px',
-  ...tilesInRow(4),
-  '@container (min-width: 480px)': tilesInRow(5),
-  '@container (min-width: 720px)': tilesInRow(6),
-})
-
-const Tile = styled('button')(({ theme }) => ({
-  ...tapArea,
-  ...theme.typography.caption,
-  flexDirection: 'column',
-  justifyContent: 'flex-start',
-  gap: 6,
-  minWidth: 0,
-  padding: '8px 2px',
-  borderRadius: 16,
-  textAlign: 'center',
-  overflowWrap: 'anywhere',
-}))
-
-const Sign = styled('span')(({ theme }) => ({
-  display: 'flex',
-  padding: 14,
-  borderRadius: 16,
-  ...toneArea(theme, 'info'),
-  '&[data-category=money]': toneArea(theme, 'success'),
-}))

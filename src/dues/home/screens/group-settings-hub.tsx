@@ -1,8 +1,8 @@
-import Typography from '@mui/material/Typography'
 import { OwnerAccountCard } from '../../../access/screens/owner-account/account-card'
 import { useAction, useAnswer } from '../../../page/door'
 import { RadioRows } from '../../../page/fields/choice-rows'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -38,10 +38,10 @@ export function GroupSettingsHub() {
         onChange={changeKind}
         testId="vivov-kind"
       />
-      <Typography variant="body2" color="textSecondary">
+      <Note>
         Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang
         menyesuaikan.
-      </Typography>
+      </Note>
       {rowsOf(upperSettingsEntries)}
       {kind === 'IBADAH' && canManage && canChangeSettings && (
         <RadioRows

@@ -1,7 +1,6 @@
-import AddIcon from '@mui/icons-material/Add'
-import RemoveIcon from '@mui/icons-material/Remove'
-import Button from '@mui/material/Button'
-import { ButtonRow } from '../../../page/buttons/button'
+import AddIcon from 'icon:add'
+import RemoveIcon from 'icon:remove'
+import { Button, ButtonRow } from '../../../page/buttons/button'
 import { push } from '../../../page/stack/stack'
 import { ReceivePaymentScreen } from '../../bills/screens/receive-payment-screen'
 import { ExpenseFormScreen } from '../../cashbook/screens/expense-form-screen'
@@ -11,19 +10,18 @@ export function MoneyButtons({ maySpend }: { maySpend: boolean }) {
   return (
     <ButtonRow>
       <Button
-        variant="contained"
-        startIcon={<AddIcon />}
+        variant="filled"
+        icon={<AddIcon />}
         onClick={() => push<void>(close => <ReceivePaymentScreen close={close} />)}
-        data-testid="home-receive"
+        testId="home-receive"
       >
         Terima bayar
       </Button>
       {maySpend && (
         <Button
-          variant="outlined"
-          startIcon={<RemoveIcon />}
+          icon={<RemoveIcon />}
           onClick={() => push<void>(close => <ExpenseFormScreen close={close} />)}
-          data-testid="home-expense"
+          testId="home-expense"
         >
           Uang keluar
         </Button>

@@ -1,4 +1,4 @@
-import HouseIcon from '@mui/icons-material/HomeOutlined'
+import HouseIcon from 'icon:home'
 import { useAnswer } from '../../../page/door'
 import { ListRow } from '../../../page/rows/list-row'
 import { push } from '../../../page/stack/stack'

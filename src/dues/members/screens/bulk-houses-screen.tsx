@@ -1,11 +1,12 @@
-import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
-import Typography from '@mui/material/Typography'
+import HousesIcon from 'icon:holiday_village'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { useForm } from '../../../page/fields/form'
 import { SelectField } from '../../../page/fields/select-field'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Columns } from '../../../page/layout/stacks'
+import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 import { FirstBilledMonth } from './first-billed-month'
 
@@ -47,15 +48,9 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
       testId="bulk-houses"
       bottom={
         <>
-          <Typography
-            variant="body2"
-            color={preview.error ? 'error' : 'textPrimary'}
-            sx={{ whiteSpace: 'pre-line', maxHeight: '20vh', overflowY: 'auto' }}
-            aria-live="polite"
-            data-testid="bulk-preview"
-          >
+          <SaveHint tone={preview.error ? 'error' : 'info'} testId="bulk-preview">
             {preview.error ?? previewText(added, preview.existing)}
-          </Typography>
+          </SaveHint>
           <MainAction
             icon={<HousesIcon />}
             disabled={added.length === 0}
@@ -76,10 +71,10 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
         kind="code"
         capitalize="characters"
       />
-      <div style={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 12 }}>
+      <Columns least={100}>
         <TextField {...numberField('first')} label="Nomor dari" kind="digits" testId="bulk-from" />
         <TextField {...numberField('last')} label="sampai" kind="digits" testId="bulk-to" />
-      </div>
+      </Columns>
       <TextField
         {...field('missing')}
         label="Nomor yang tidak ada (boleh kosong)"

@@ -1,4 +1,3 @@
-import Typography from '@mui/material/Typography'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
@@ -7,6 +6,7 @@ import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { monthNames } from '../../../shared/dates'
@@ -73,9 +73,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
       />
 
       <SectionHeader title="Tarif per golongan" />
-      <Typography variant="body2" color="textSecondary">
-        Kosong = golongan ini tidak membayar
-      </Typography>
+      <Note>Kosong = golongan ini tidak membayar</Note>
       {classes.map(({ id, name }) => (
         <RupiahAmountField
           key={id}

@@ -1,7 +1,7 @@
-import { styled } from '@mui/material/styles'
-import useMediaQuery from '@mui/material/useMediaQuery'
+import { useWindowIs } from '../../../page/look/window-size'
 import { LongList } from '../../../page/rows/long-list'
 import type { MemberBoardBlock, MemberBoardEntry } from '../bill-board'
+import styles from './house-board.module.css'
 import { BoardLegend, HouseTile } from './house-tile'
 
 /** The houses of a neighbourhood as they stand in it, block by block. */
@@ -25,8 +25,8 @@ export function HouseBoard({ blocks }: { blocks: readonly MemberBoardBlock[] }) 
 }
 
 function useBoardColumns(): number {
-  const isWide = useMediaQuery('(min-width:720px)', { noSsr: true })
-  const isMiddle = useMediaQuery('(min-width:480px)', { noSsr: true })
+  const isWide = useWindowIs('(min-width: 720px)')
+  const isMiddle = useWindowIs('(min-width: 480px)')
   if (isWide) return 6
   return isMiddle ? 5 : 3
 }
@@ -49,33 +49,21 @@ function boardRows(block: MemberBoardBlock, columns: number): BoardRow[] {
 
 function BlockHeader({ block: { block, paid, billable } }: { block: MemberBoardBlock }) {
   return (
-    <Header>
+    <div className={styles.block}>
       <h2>{block ? `Blok ${block}` : 'Tanpa blok'}</h2>
       <span data-testid={`block-${block}-paid`}>
         {paid} dari {billable} lunas
       </span>
-    </Header>
+    </div>
   )
 }
 
 function HouseTileRow({ houses, columns }: { houses: readonly MemberBoardEntry[]; columns: number }) {
   return (
-    <Row style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}>
+    <div className={styles.row} style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}>
       {houses.map(house => (
         <HouseTile key={house.memberId} house={house} />
       ))}
-    </Row>
+    </div>
   )
 }
-
-const Header = styled('div')(({ theme }) => ({
-  ...theme.typography.body2,
-  display: 'flex',
-  alignItems: 'baseline',
-  justifyContent: 'space-between',
-  gap: 8,
-  padding: '12px 0 8px',
-  '& > h2': { ...theme.typography.subtitle1, margin: 0, color: theme.vars!.palette.primary.main },
-}))
-
-const Row = styled('div')({ display: 'grid', gap: 8, paddingBottom: 8 })

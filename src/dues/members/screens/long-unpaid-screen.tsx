@@ -1,4 +1,4 @@
-import ClockIcon from '@mui/icons-material/Schedule'
+import ClockIcon from 'icon:schedule'
 import { useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
 import { EmptyStateText } from '../../../page/rows/empty-state'

@@ -1,12 +1,12 @@
-import AddIcon from '@mui/icons-material/Add'
-import Switch from '@mui/material/Switch'
-import Typography from '@mui/material/Typography'
+import AddIcon from 'icon:add'
 import { useState } from 'react'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { Switch } from '../../../page/fields/choice-rows'
 import { TextField } from '../../../page/fields/text-field'
 import { FloatingButton } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Text } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { type Close, push } from '../../../page/stack/stack'
@@ -29,9 +29,7 @@ export function MemberClassesScreen() {
         )
       }
     >
-      <Typography color="textSecondary">
-        Golongan menentukan tarif tiap jenis vivov. Tarifnya diatur di Jenis vivov.
-      </Typography>
+      <Text tone="muted">Golongan menentukan tarif tiap jenis vivov. Tarifnya diatur di Jenis vivov.</Text>
       {classes.length > 0 && (
         <RowGroup>
           {classes.map(memberClass => (
@@ -62,11 +60,10 @@ function UseSwitch({ memberClass: { id, name, active } }: { memberClass: ListedC
   const save = useAction('members', 'saveClass')
   return (
     <Switch
-      checked={active}
-      onChange={(_, checked) => save({ id, name, active: checked })}
+      label={`${name} dipakai`}
+      value={active}
+      onChange={on => save({ id, name, active: on })}
       disabled={save.busy}
-      slotProps={{ input: { 'aria-label': `${name} dipakai` } }}
-      sx={{ mr: 2 }}
     />
   )
 }

@@ -1,13 +1,12 @@
-import EditIcon from '@mui/icons-material/EditOutlined'
-import SecondContactIcon from '@mui/icons-material/GroupOutlined'
-import PaymentIcon from '@mui/icons-material/PaymentsOutlined'
-import PersonIcon from '@mui/icons-material/PersonOutlined'
-import Button from '@mui/material/Button'
-import IconButton from '@mui/material/IconButton'
-import Typography from '@mui/material/Typography'
+import EditIcon from 'icon:edit'
+import SecondContactIcon from 'icon:group'
+import PaymentIcon from 'icon:payments'
+import PersonIcon from 'icon:person'
+import { Button, ButtonRow, IconButton } from '../../../page/buttons/button'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Heading, Text } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
@@ -38,11 +37,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       title={code}
       testId="member-detail"
       actions={
-        canManage && (
-          <IconButton color="inherit" aria-label="Ubah" title="Ubah" onClick={edit} data-testid="member-edit">
-            <EditIcon />
-          </IconButton>
-        )
+        canManage && <IconButton icon={<EditIcon />} label="Ubah" onClick={edit} testId="member-edit" />
       }
       bottom={
         isActive &&
@@ -54,12 +49,8 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       }
     >
       <div>
-        <Typography variant="h5" component="p" sx={{ overflowWrap: 'anywhere' }}>
-          {contactName || code}
-        </Typography>
-        <Typography color="textSecondary">
-          {[contactPhone, memberStatusLabel(status)].filter(Boolean).join(' · ')}
-        </Typography>
+        <Heading size="large">{contactName || code}</Heading>
+        <Text tone="muted">{[contactPhone, memberStatusLabel(status)].filter(Boolean).join(' · ')}</Text>
       </div>
       <MemberFacts detail={detail} />
       <MemberContacts detail={detail} onEdit={edit} />
@@ -130,26 +121,24 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
         </RowGroup>
       )}
       {mayChange && (
-        <div style={{ display: 'flex', flexWrap: 'wrap', gap: 8 }}>
+        <ButtonRow>
           <Button
-            variant="outlined"
             onClick={() => push<void>(close => <ContactDialog member={member} close={close} />)}
-            data-testid="member-second-contact"
+            testId="member-second-contact"
           >
             Kontak kedua
           </Button>
           {member.kind === 'RUMAH' && (
             <Button
-              variant="outlined"
               onClick={() =>
                 push<void>(close => <ContactDialog member={member} isNewResident close={close} />)
               }
-              data-testid="member-new-resident"
+              testId="member-new-resident"
             >
               Warga baru
             </Button>
           )}
-        </div>
+        </ButtonRow>
       )}
     </>
   )
@@ -160,21 +149,15 @@ function MemberStatusButton({ member }: { member: MemberDetail['member'] }) {
   const reactivate = useAction('members', 'reactivate', { done: `${code} aktif lagi mulai bulan depan` })
   if (status !== 'AKTIF')
     return (
-      <Button
-        variant="outlined"
-        loading={reactivate.busy}
-        onClick={() => reactivate(id)}
-        data-testid="member-reactivate"
-      >
+      <Button busy={reactivate.busy} onClick={() => reactivate(id)} testId="member-reactivate">
         Aktif lagi
       </Button>
     )
   return (
     <Button
-      variant="outlined"
-      color="error"
       onClick={() => push<void>(close => <EndMemberDialog member={member} close={close} />)}
-      data-testid="member-end"
+      testId="member-end"
+      destructive
     >
       {kind === 'RUMAH' ? 'Rumah pindah / kosong' : 'Berhenti jadi anggota'}
     </Button>

@@ -1,12 +1,11 @@
-import AddIcon from '@mui/icons-material/Add'
-import ClassesIcon from '@mui/icons-material/CategoryOutlined'
-import PersonsIcon from '@mui/icons-material/GroupsOutlined'
-import HousesIcon from '@mui/icons-material/HolidayVillageOutlined'
-import Button from '@mui/material/Button'
-import { styled } from '@mui/material/styles'
+import AddIcon from 'icon:add'
+import ClassesIcon from 'icon:category'
+import PersonsIcon from 'icon:groups'
+import HousesIcon from 'icon:holiday_village'
 import { useState } from 'react'
+import { ActionRow, Button } from '../../../page/buttons/button'
 import { type Answer, useAnswer } from '../../../page/door'
-import { FilterChip } from '../../../page/fields/choice-chips'
+import { ChipLine, FilterChip } from '../../../page/fields/choice-chips'
 import { MonthChips } from '../../../page/fields/month-chips'
 import { SearchField } from '../../../page/fields/search-field'
 import { PageFrame } from '../../../page/frame/frame'
@@ -45,37 +44,38 @@ export function MembersTab() {
         />
       }
     >
-      <Actions>
+      <ActionRow>
         {canManage && (
-          <Button variant="outlined" startIcon={<AddIcon />} onClick={add} data-testid="members-add">
+          <Button icon={<AddIcon />} onClick={add} testId="members-add">
             Tambah {memberWord.toLowerCase()}
           </Button>
         )}
         <Button
-          variant="outlined"
-          startIcon={<ClassesIcon />}
+          icon={<ClassesIcon />}
           onClick={() => push(() => <MemberClassesScreen />)}
-          data-testid="members-classes"
+          testId="members-classes"
         >
           Golongan
         </Button>
+      </ActionRow>
+      <ChipLine>
+        {blocks && (
+          <MonthChips
+            label="Bulan"
+            value={month ?? currentMonth}
+            onChange={setMonth}
+            first={addMonthsToKey(currentMonth, -2)}
+            count={3}
+            testId="board-month"
+          />
+        )}
         <FilterChip
           label="Tampilkan yang pindah / berhenti"
           value={showAll}
           onChange={setShowAll}
           testId="members-all"
         />
-      </Actions>
-      {blocks && (
-        <MonthChips
-          label="Bulan"
-          value={month ?? currentMonth}
-          onChange={setMonth}
-          first={addMonthsToKey(currentMonth, -2)}
-          count={3}
-          testId="board-month"
-        />
-      )}
+      </ChipLine>
       {blocks && blocks.length > 0 && <HouseBoard blocks={blocks} />}
       {members && members.length > 0 && <MemberList members={members} />}
       {(blocks ?? members)?.length === 0 && (
@@ -85,7 +85,7 @@ export function MembersTab() {
           testId="members-empty"
         >
           {canManage && !search.trim() && (
-            <Button variant="contained" startIcon={<AddIcon />} onClick={add} data-testid="members-empty-add">
+            <Button variant="filled" icon={<AddIcon />} onClick={add} testId="members-empty-add">
               Tambah
             </Button>
           )}
@@ -95,13 +95,6 @@ export function MembersTab() {
     </PageFrame>
   )
 }
-
-const Actions = styled('div')({
-  display: 'flex',
-  flexWrap: 'wrap',
-  gap: 8,
-  '& .MuiButton-root': { paddingInline: 14 }, // both fit beside each other on a small phone
-})
 
 const emptyTexts = {
   RUMAH: 'Belum ada rumah. Tambah per blok sekaligus, tempel daftar dari grup WA, atau impor dari Excel.',

@@ -1,16 +1,15 @@
-import CheckCircleIcon from '@mui/icons-material/CheckCircleOutlined'
-import ScheduleIcon from '@mui/icons-material/Schedule'
-import Typography from '@mui/material/Typography'
+import CheckCircleIcon from 'icon:check_circle'
+import ScheduleIcon from 'icon:schedule'
 import { useState } from 'react'
 import { useAnswer } from '../../../../page/door'
 import { FaultBoundary } from '../../../../page/fault'
 import { SearchField } from '../../../../page/fields/search-field'
 import { PageFrame } from '../../../../page/frame/frame'
+import { Note, Text } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
 import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { push } from '../../../../page/stack/stack'
-import { tabularFigures } from '../../../../page/theme'
 import { formatRupiah } from '../../../../shared/money'
 import { ReceivePaymentScreen } from '../../../bills/screens/receive-payment-screen'
 import type { HouseToCollect } from '../../collectors/houses-to-collect'
@@ -43,12 +42,10 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
   return (
     <>
       <div>
-        <Typography variant="body2" color="textSecondary">
-          {blocks.length > 0 ? `Blok tugas: ${blocks.join(', ')}` : 'Semua blok'}
-        </Typography>
-        <Typography variant="subtitle1" component="p" sx={tabularFigures} data-testid="collect-summary">
+        <Note>{blocks.length > 0 ? `Blok tugas: ${blocks.join(', ')}` : 'Semua blok'}</Note>
+        <Text strong testId="collect-summary">
           {unpaidCount} {memberWord} belum lunas · {formatRupiah(unpaidTotal)}
-        </Typography>
+        </Text>
       </div>
       {houses.length === 0 ? (
         <EmptyStateText text={`Tidak ada ${memberWord} di blok tugas ini.`} />

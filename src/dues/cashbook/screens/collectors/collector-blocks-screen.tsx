@@ -1,7 +1,8 @@
-import Typography from '@mui/material/Typography'
 import { useAction, useAnswer } from '../../../../page/door'
 import { ManyChoiceChipRow } from '../../../../page/fields/choice-chips'
 import { PageFrame } from '../../../../page/frame/frame'
+import { Stack } from '../../../../page/layout/stacks'
+import { Note, Text } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { noBlocksNote } from '../../../../shared/labels/cashbook'
@@ -12,10 +13,10 @@ export function CollectorBlocksScreen() {
   const { collectors, blocks } = useAnswer('cashbook', 'collectorBlocks')
   return (
     <PageFrame title="Blok tugas penagih">
-      <Typography color="textSecondary">
+      <Text tone="muted">
         Penagih hanya melihat nama dan nomor HP warga di blok tugasnya, dan hanya menerima tunai. Tambah
         penagih di Akun masuk & PIN dengan peran Penagih.
-      </Typography>
+      </Text>
       {collectors.length === 0 && <EmptyStateText text="Belum ada penagih." />}
       {collectors.map(collector => (
         <BlocksOfCollector key={collector.userId} collector={collector} offered={blocks} />
@@ -40,16 +41,11 @@ function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
     setBlock.everyTime(userId, block, chosen.includes(block))
   }
   return (
-    <section>
+    <Stack gap="small">
       <SectionHeader title={name} />
-      <Typography
-        variant="body2"
-        color="textSecondary"
-        sx={{ my: 1 }}
-        data-testid={`collector-note-${userId}`}
-      >
+      <Note testId={`collector-note-${userId}`}>
         {blocks.length > 0 ? `Blok ${blocks.join(', ')}` : noBlocksNote}
-      </Typography>
+      </Note>
       <ManyChoiceChipRow
         label={`Blok tugas ${name}`}
         options={options.map(block => ({ value: block, label: `Blok ${block}` }))}
@@ -57,6 +53,6 @@ function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
         onChange={change}
         testId={`collector-${userId}`}
       />
-    </section>
+    </Stack>
   )
 }

@@ -1,5 +1,5 @@
-import WalkIcon from '@mui/icons-material/DirectionsWalk'
-import OutboxIcon from '@mui/icons-material/OutboxOutlined'
+import WalkIcon from 'icon:directions_walk'
+import OutboxIcon from 'icon:outbox'
 import { type ReactNode, useState } from 'react'
 import { TabbedPage } from '../../../../page/frame/tabbed-page'
 import { roleTabs } from '../../../../shared/labels/group'

@@ -1,8 +1,8 @@
-import OutboxIcon from '@mui/icons-material/OutboxOutlined'
-import Typography from '@mui/material/Typography'
+import OutboxIcon from 'icon:outbox'
 import { useAnswer } from '../../../../page/door'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
+import { Text } from '../../../../page/layout/text'
 import { FigureCard } from '../../../../page/rows/figure-card'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { push } from '../../../../page/stack/stack'
@@ -36,11 +36,11 @@ export function DepositTab() {
         detail={cash && `${cash.paymentCount} pembayaran sejak ${formatShortDateTime(cash.openedAt)}`}
         testId="my-cash-amount"
       />
-      <Typography color="textSecondary">
+      <Text tone="muted">
         {amount > 0
           ? 'Serahkan uang ke bendahara, hitung bersama, lalu tekan Setor. Bila lebih atau kurang, selisihnya dicatat.'
           : 'Belum ada tunai yang dipegang. Uang yang diterima di tab Tagih masuk ke sini.'}
-      </Typography>
+      </Text>
     </PageFrame>
   )
 }

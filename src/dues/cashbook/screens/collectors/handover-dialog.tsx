@@ -1,9 +1,9 @@
-import Typography from '@mui/material/Typography'
 import { useState } from 'react'
 import { DialogFrame } from '../../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../../page/door'
 import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { TextField } from '../../../../page/fields/text-field'
+import { Text } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
 import { formatRupiah } from '../../../../shared/money'
 
@@ -32,7 +32,7 @@ export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
       busy={handOver.busy}
       testId="handover-dialog"
     >
-      <Typography>Tercatat di Kas saya {formatRupiah(recorded)}</Typography>
+      <Text>Tercatat di Kas saya {formatRupiah(recorded)}</Text>
       <CountedAmountField
         label="Uang yang dihitung"
         value={counted}
@@ -40,13 +40,13 @@ export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
         autoFocus
         testId="handover-counted"
       />
-      <Typography
-        color={counted === null || counted === recorded ? undefined : 'error'}
-        sx={{ fontWeight: 600 }}
-        data-testid="handover-diff"
+      <Text
+        tone={counted === null || counted === recorded ? undefined : 'error'}
+        strong
+        testId="handover-diff"
       >
         {differenceText(counted, recorded)}
-      </Typography>
+      </Text>
       <TextField
         label="Catatan (boleh kosong)"
         value={note}
