@@ -34,7 +34,7 @@ export const rooms = [
 
 /** What of the platform only the worker may open. */
 const storage = /^platform\/(sqlite|storage|storage-pool|copies|files|device-values|key-store)$/
-const pageLibraries = /^(react|react-dom|@tanstack|@mui|@emotion)(\/|$)/
+const pageLibraries = /^(react|react-dom|@tanstack|icon)([/:]|$)/
 
 const advice = {
   noRoom:
@@ -46,6 +46,10 @@ const advice = {
   page: "A service knows nothing of the page. Return the data through the feature's door.ts; what both sides need belongs in src/shared.",
   door: "The page asks through the door: useAnswer('feature', 'entry') to read, useAction('feature', 'entry') to write. From services it imports types only (import type).",
   kit: 'The kit knows no feature. Let the screen hand in what is its own.',
+  library:
+    'A screen is data and kit. What needs a library becomes a control of src/page, with its entry in the gallery.',
+  look: 'A screen has no styles but for a thing that only it has, in a name.module.css beside it. Take the rest from src/page.',
+  testId: 'Components take testId: a data-testid on them is lost without a word.',
   testing: 'src/testing is for tests, and no part of the program.',
 }
 
@@ -55,12 +59,23 @@ export function breachesOf(file, source) {
   const side = sideOf(path)
   if (side === 'test') return []
   if (side === 'service' && placeOf(path) < 0) return [advice.noRoom]
-  return importsOf(source).flatMap(({ name, typesOnly }) => {
+  const imports = importsOf(source).flatMap(({ name, typesOnly }) => {
     const breach = name.startsWith('.')
       ? checkImport(path, posix.join(posix.dirname(path), name), typesOnly)
-      : checkLibrary(side, name)
+      : checkLibrary(side, name, path)
     return breach ? [`'${name}': ${breach}`] : []
   })
+  return side === 'screen' ? [...imports, ...checkMarkup(source)] : imports
+}
+
+/** Bare controls and styles belong to the kit, or to a screen that has a stylesheet of its own. */
+function checkMarkup(source) {
+  const hasOwnLook = /from '\.\/[\w-]+\.module\.css'/.test(source)
+  const bare =
+    !hasOwnLook &&
+    /<(?:button|input|textarea|select|dialog|progress)\b|\bstyle=|\bclassName=["']/.exec(source)
+  const lostId = /<[A-Z]\w*\s(?:[^<>]|=>)*?data-testid=/.test(source)
+  return [bare && `'${bare[0]}': ${advice.look}`, lostId && advice.testId].filter(Boolean)
 }
 
 function checkImport(from, to, typesOnly) {
@@ -77,12 +92,16 @@ function checkImport(from, to, typesOnly) {
 function checkPageImport(from, to) {
   const [side, other] = [sideOf(from), sideOf(to)]
   if (other === 'screen') return side === 'kit' ? advice.kit : undefined
+  if (side === 'screen' && other === 'kit' && to.endsWith('.css')) return advice.look
   if (other === 'kit' || to.startsWith('shared/')) return undefined
   const opensPlatform = (side === 'kit' || from === 'main') && to.startsWith('platform/') && !storage.test(to)
   return opensPlatform ? undefined : advice.door
 }
 
-const checkLibrary = (side, name) => (!isOnPage(side) && pageLibraries.test(name) ? advice.page : undefined)
+function checkLibrary(side, name, from) {
+  if (!isOnPage(side)) return pageLibraries.test(name) ? advice.page : undefined
+  return side === 'kit' || from === 'main' || /^(react$|icon:)/.test(name) ? undefined : advice.library
+}
 
 function sideOf(path) {
   if (/^testing\/|\/testing$|\.(test|bench)$/.test(path)) return 'test'

@@ -15,6 +15,11 @@ test.each([
   ['page/line.ts', "import { a } from '../core/database'", 'asks through the door'],
   ['page/line.ts', "import '../platform/storage'", 'asks through the door'],
   ['page/line.ts', "import { a } from '../cash/screens/open-shift'", 'knows no feature'],
+  ['cash/screens/a.tsx', "import Box from 'some-toolkit/Box'", 'data and kit'],
+  ['cash/screens/a.tsx', "import styles from '../../page/rows/list-row.module.css'", 'no styles'],
+  ['cash/screens/a.tsx', '<div style={{ gap: 8 }} />', 'no styles'],
+  ['cash/screens/a.tsx', '<button type="button" />', 'no styles'],
+  ['cash/screens/a.tsx', '<Button onClick={() => save()} data-testid="a" />', 'take testId'],
   ['garden/roses.ts', '', 'no place in the order'],
   ['dues/garden/roses.ts', '', 'no place in the order'],
 ])('%s with "%s" is refused', (file, source, advice) => {
@@ -24,6 +29,10 @@ test.each([
 test.each([
   ['cash/door.ts', "import { a } from '../dues/home/answers/home'"],
   ['cash/screens/a.tsx', "import type { A } from '../shifts'"],
+  [
+    'cash/screens/a.tsx',
+    "import styles from './a.module.css'\n<button className={styles.a} data-testid='a' />",
+  ],
   ['cash/shifts.test.ts', "import { a } from '../dues/bills/door'"],
 ])('%s with "%s" is in order', (file, source) => {
   expect(breachesOf(file, source)).toEqual([])
