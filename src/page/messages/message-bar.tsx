@@ -88,15 +88,17 @@ function BarAction({ message }: { message: Message }) {
         </Button>
       </div>
     )
-  const act = detail ? () => void showTechnicalDetail(text, detail) : report
-  if (!act) return null
+  const action = detail
+    ? { label: 'Detail teknis', run: () => showTechnicalDetail(text, detail) }
+    : (message.action ?? (report && { label: 'Laporkan', run: report }))
+  if (!action) return null
   const take = () => {
     endMessage(message, 'elapsed')
-    act()
+    action.run()
   }
   return (
     <Button variant="text" onClick={take} testId={testId}>
-      {detail ? 'Detail teknis' : 'Laporkan'}
+      {action.label}
     </Button>
   )
 }

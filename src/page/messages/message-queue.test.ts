@@ -50,3 +50,12 @@ test('an undone or withdrawn payment is not reported as elapsed too', () => {
     ['second', 'withdrawn'],
   ])
 })
+
+test('a notice stays for as long as nothing else is said, and holds nothing up', () => {
+  const { queue, show, text } = aQueue()
+  queue.show({ text: 'answered', kind: 'info' })
+  vi.advanceTimersByTime(60_000)
+  expect(text()).toBe('answered')
+  show('saved', 'info')
+  expect(text()).toBe('saved')
+})

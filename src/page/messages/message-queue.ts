@@ -4,7 +4,9 @@ export type MessageEnd = 'elapsed' | 'undone' | 'withdrawn'
 export interface Message {
   text: string
   kind: 'info' | 'error' | 'undo'
-  seconds: number
+  /** Without them it stays until it is pushed away or another message comes. */
+  seconds?: number
+  action?: { label: string; run: () => void }
   /** Offered under "Detail teknis". */
   detail?: string
   /** Offers "Laporkan". */
@@ -24,13 +26,13 @@ export function createMessageQueue() {
     const ended = current
     clearTimeout(timer)
     current = message
-    if (message) timer = setTimeout(() => end(message, 'elapsed'), message.seconds * 1000)
+    if (message?.seconds) timer = setTimeout(() => end(message, 'elapsed'), message.seconds * 1000)
     for (const watcher of watchers) watcher()
     ended?.onEnd?.(endOfCurrent)
   }
 
   function show(message: Message) {
-    if (!current) put(message, 'elapsed')
+    if (!current?.seconds) put(message, 'elapsed')
     else if (message.kind === 'info') waiting.push(message)
     // What can still be undone is not cut short: money would be written before its time.
     else if (message.kind === 'error' && current.kind === 'undo') waiting.unshift(message)

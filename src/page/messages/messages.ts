@@ -12,6 +12,11 @@ export function showInfoSnackbar(text: string) {
   queue.show({ text, kind: 'info', seconds: 4 })
 }
 
+/** News that waits to be seen, with the way to it. */
+export function showNoticeSnackbar(text: string, action: Message['action']) {
+  queue.show({ text, kind: 'info', action })
+}
+
 /** Says what went wrong. Recording it is up to whoever caught it. */
 export function showErrorSnackbar(error: unknown) {
   const text = errorMessageText(error)
