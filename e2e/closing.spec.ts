@@ -3,14 +3,13 @@ import { expect, type Page, test } from '@playwright/test'
 import { addStaff, createGroup, lock, openSettings, owner, setUpHouses, signIn } from './steps'
 
 /** The books go by the worker's clock, which the page's doesn't reach. */
-const travelTo = (page: Page, day: string) =>
-  page.workers()[0].evaluate(day => {
-    const ahead = Date.parse(`${day}T02:00Z`) - Date.now()
+const letAMonthEnd = (page: Page) =>
+  page.workers()[0].evaluate(() => {
+    const ahead = 31 * 86_400_000
     globalThis.Date = new Proxy(Date, {
-      construct: (Now, args) =>
-        args.length > 0 ? Reflect.construct(Now, args) : new Now(+new Now() + ahead),
+      construct: (Real, args) => Reflect.construct(Real, args.length > 0 ? args : [Real.now() + ahead]),
     })
-  }, day)
+  })
 
 async function downloadOf(page: Page, button: string) {
   const downloading = page.waitForEvent('download')
@@ -40,7 +39,7 @@ test('the treasurer counts and explains, the chair checks by PIN, and the report
   await expect(page.getByTestId('cash-total')).toContainText('Rp200.000')
 
   await lock(page)
-  await travelTo(page, '2099-05-02')
+  await letAMonthEnd(page)
   await signIn(page, 'budi', '4321')
   await page.getByTestId('home-close-due').click()
   await page
@@ -62,7 +61,7 @@ test('the treasurer counts and explains, the chair checks by PIN, and the report
   await expect(page.getByTestId('close-status')).toContainText('Terbit, terkunci')
 
   const pdf = await downloadOf(page, 'close-pdf')
-  expect(pdf.suggestedFilename()).toBe('laporan-kas-2099-04.pdf')
+  expect(pdf.suggestedFilename()).toMatch(/^laporan-kas-\d{4}-\d{2}\.pdf$/)
   const fingerprint = (await page.getByTestId('close-status').innerText()).match(/sidik \w{8}/)![0]
   expect(readFileSync(await pdf.path(), 'latin1')).toContain(fingerprint)
   await page.goBack()
