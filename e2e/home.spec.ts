@@ -41,7 +41,7 @@ test('the tabs follow the kind of the group', async ({ page }) => {
   await page.getByTestId('settings-worship-GEREJA').click()
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeChecked()
   await page.goBack()
-  await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonatur')
+  await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonaturLaporan')
 })
 
 test('a message covers nothing that can be chosen from a sheet', async ({ page }) => {
