@@ -10,6 +10,7 @@ test('a second phone joins, also when it is closed by force half-way; a third th
   baseURL,
   server,
 }) => {
+  test.slow() // three phones, one of them started twice
   await createGroup(page)
   await setUpHouses(page, { A: 60 })
   await page.getByTestId('home-sync').click()
