@@ -14,6 +14,8 @@ export interface SyncService {
   readonly changedTables: Set<string>
   /** Called after each batch and each page. */
   onProgress: () => void
+  /** Told of whatever a run, a hook or a listener throws: nobody else would ever see it. */
+  onFailure: (error: unknown) => void
   /** The run that is under way: every caller shares it. */
   running: Promise<void> | undefined
   /** Ends the join that is under way, without waiting for the server. */
@@ -44,6 +46,7 @@ export const initSyncService = (db: AppDatabase, apiAccess: ApiAccess, rules: Me
   tableChangeListeners: [],
   changedTables: new Set(),
   onProgress: () => {},
+  onFailure: () => {},
   running: undefined,
   stopJoin: undefined,
   lastPulled: 0,

@@ -1,9 +1,11 @@
 import { type AppEnv, requireServiceContext } from '../app/environment'
+import { recordAppError } from '../app/error-log'
 import type { SessionUser } from '../core/service-context'
 import { customerMergeSyncListener } from '../customers/auto-merge'
 import { runProofUploadQueue } from '../dues/bills/payment-proofs'
 import { refreshLinkInfoBeforePush, refreshVivovAfterSync } from '../dues/two-phones/after-sync'
 import { uploadDuesPhotos } from '../group/photo-cloud'
+import { faultSource } from '../shared/error-summary'
 import { syncedTables } from '../sync/pages/rows'
 import { syncQrisImage } from '../sync/qris-image'
 import { fetchTrackConfig } from '../sync/small-jobs'
@@ -11,14 +13,18 @@ import { fetchTrackConfig } from '../sync/small-jobs'
 /** What the features do before each push and after each run. */
 export function hangOnSync(env: AppEnv): void {
   const { db, syncService } = env
+  syncService.onFailure = error => {
+    const source = faultSource(error, 'sync')
+    if (source) recordAppError(env.errorLog, String(error), (error as Error | undefined)?.stack, source)
+  }
   syncService.prePushHooks.push(() => refreshLinkInfoBeforePush(db))
   syncService.tableChangeListeners.push(
     tables => customerMergeSyncListener(db, tables),
     duesRefresh(env),
     () => fetchTrackConfig(env.apiAccess),
-    inBackground(() => runProofUploadQueue(env)),
-    inBackground(() => uploadDuesPhotos(env)),
-    inBackground(() => syncQrisImage(env)),
+    inBackground(env, () => runProofUploadQueue(env)),
+    inBackground(env, () => uploadDuesPhotos(env)),
+    inBackground(env, () => syncQrisImage(env)),
   )
 }
 
@@ -36,14 +42,15 @@ function duesRefresh(env: AppEnv) {
 }
 
 /** Uploads can outlast several runs: none waits for them, and none begins them a second time. */
-function inBackground(upload: () => Promise<unknown>): () => void {
+function inBackground({ syncService }: AppEnv, upload: () => Promise<unknown>): () => void {
   let isBusy = false
   return () => {
     if (isBusy) return
     isBusy = true
-    const done = () => {
-      isBusy = false
-    }
-    upload().then(done, done)
+    upload()
+      .catch(syncService.onFailure)
+      .finally(() => {
+        isBusy = false
+      })
   }
 }

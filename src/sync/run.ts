@@ -58,7 +58,7 @@ async function run(service: SyncService): Promise<void> {
   service.lastPulled = 0
   const pulled = nothingPulled()
   try {
-    for (const hook of service.prePushHooks) await quietly(hook)
+    for (const hook of service.prePushHooks) await quietly(service, hook)
     const pushed = await exchange(service, pulled)
     await repullMarkedTables(service, pulled)
     noteSuccess(service, pushed, pulled)
@@ -68,7 +68,7 @@ async function run(service: SyncService): Promise<void> {
   service.lastPulled = pulled.changes
   const tables = new Set(service.changedTables)
   service.changedTables.clear()
-  for (const listener of service.tableChangeListeners) await quietly(() => listener(tables))
+  for (const listener of service.tableChangeListeners) await quietly(service, () => listener(tables))
 }
 
 /** Pushes what waits and pulls the rest; answers whether the server took any rows. */
@@ -108,19 +108,22 @@ function noteSuccess({ db }: SyncService, pushed: boolean, pulled: Pulled): void
 }
 
 /** Never fails itself, though the storage may be full, or the books closed meanwhile. */
-export const noteFailure = ({ db }: SyncService, error: unknown): Promise<void> =>
-  quietly(() => {
-    const { code, message } =
-      error instanceof AppError ? error : { code: 'SYNC_FAILED', message: String(error) }
-    const { lastError } = loadSyncSettings(db)
+export function noteFailure(service: SyncService, error: unknown): Promise<void> {
+  service.onFailure(error)
+  const { code, message } =
+    error instanceof AppError ? error : { code: 'SYNC_FAILED', message: String(error) }
+  return quietly(service, () => {
+    const { lastError } = loadSyncSettings(service.db)
     if (lastError?.code !== code || lastError.message !== message)
-      saveSyncSettings(db, { lastError: { code, message } })
+      saveSyncSettings(service.db, { lastError: { code, message } })
   })
+}
 
-async function quietly(work: () => unknown): Promise<void> {
+/** The run goes on, and the next one tries again. */
+async function quietly(service: SyncService, work: () => unknown): Promise<void> {
   try {
     await work()
-  } catch {
-    // The next run tries again.
+  } catch (error) {
+    service.onFailure(error)
   }
 }

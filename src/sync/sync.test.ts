@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { upgradeRoles } from '../access/role-upgrades'
+import { copyErrorEntries } from '../app/error-log'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { execute, inTransaction, queryAll, queryOne, reviseRow } from '../core/database'
@@ -311,6 +312,15 @@ test('an expired token and a forgotten device cost one renewal and one registrat
   expect(server.calls.map(call => call.split('/').at(-1)).join(' ')).toBe(
     'push token push register push pull',
   )
+})
+
+test('a listener that crashes stops neither the run nor the others, and stands in the error log', async () => {
+  const { a } = await twoPhones(await aGroup())
+  const next = vi.fn()
+  a.env.syncService.tableChangeListeners.push(() => Promise.reject(new TypeError('rusak')), next)
+  expect((await run(a)).lastError).toBeNull()
+  expect(next).toHaveBeenCalledOnce()
+  expect(copyErrorEntries(a.env.errorLog)).toMatchObject([{ source: 'sync', message: 'TypeError: rusak' }])
 })
 
 test('a run that finds nothing writes at most once a minute, also while it fails', async () => {
