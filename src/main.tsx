@@ -28,6 +28,12 @@ function HomeScreen() {
   return <DuesHomeScreen />
 }
 
+/** Beside the pages, not among them: a page that is covered rests. */
+function SessionWatch() {
+  const { SupportWatch } = useSuspenseQuery(homePages, answers).data
+  return <SupportWatch />
+}
+
 const screens = {
   update: lazy(async () => ({
     default: (await import('./maintenance/update/screens/forced-update-screen')).ForcedUpdateScreen,
@@ -49,9 +55,12 @@ function Program() {
     if (screen === 'home') askForPersistence() // from now on there is something to lose
   }, [screen])
   return (
-    <AppFrame pagesKey={`${screen} ${userId}`} progress={useProgress()}>
-      <Screen />
-    </AppFrame>
+    <>
+      <AppFrame pagesKey={`${screen} ${userId}`} progress={useProgress()}>
+        <Screen />
+      </AppFrame>
+      {screen === 'home' && <SessionWatch key={userId} />}
+    </>
   )
 }
 

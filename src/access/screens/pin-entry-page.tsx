@@ -3,6 +3,7 @@ import { Button } from '../../page/buttons/button'
 import { useAction, useAnswer } from '../../page/door'
 import { Heading, Text } from '../../page/layout/text'
 import { MessagePlace } from '../../page/messages/message-bar'
+import { askForPushPermission } from '../../page/push'
 import { RowBadge } from '../../page/rows/list-row'
 import type { Close } from '../../page/stack/stack'
 import { initialOf } from '../../shared/text'
@@ -17,7 +18,12 @@ interface PinEntryPageProps {
 /** The officer who was picked types the PIN. Once it is right, the home takes the place of all this. */
 export function PinEntryPage({ username, close }: PinEntryPageProps) {
   const officer = useAnswer('access', 'signInPage').officers.find(other => other.username === username)
+  const wantsPush = useAnswer('support', 'wantsPush')
   const signIn = useAction('access', 'signIn')
+  const submit = (pin: string) => {
+    if (wantsPush) askForPushPermission() // browsers ask only within a tap
+    return signIn(username, pin)
+  }
   const isGone = !officer
   useEffect(() => {
     if (isGone) close() // switched off meanwhile, on another phone
@@ -37,7 +43,7 @@ export function PinEntryPage({ username, close }: PinEntryPageProps) {
           </Button>
         </div>
         <MessagePlace />
-        <PinPad busy={signIn.busy} onSubmit={pin => signIn(username, pin)} />
+        <PinPad busy={signIn.busy} onSubmit={submit} />
       </div>
     </div>
   )

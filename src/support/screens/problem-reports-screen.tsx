@@ -1,9 +1,7 @@
 import AddIcon from 'icon:add'
 import TicketIcon from 'icon:confirmation_number'
-import ReloadIcon from 'icon:refresh'
 import ClockIcon from 'icon:schedule'
 import { useEffect } from 'react'
-import { IconButton } from '../../page/buttons/button'
 import { type Answer, useAction, useAnswer } from '../../page/door'
 import { FloatingButton } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
@@ -26,15 +24,6 @@ export function ProblemReportsScreen() {
     <PageFrame
       title="Laporan saya"
       maxWidth={760}
-      actions={
-        <IconButton
-          icon={<ReloadIcon />}
-          label="Muat ulang"
-          disabled={reload.busy}
-          onClick={reload}
-          testId="support-reload"
-        />
-      }
       onRefresh={reload}
       floating={
         <FloatingButton

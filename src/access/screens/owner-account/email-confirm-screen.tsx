@@ -58,14 +58,16 @@ export function OwnerEmailConfirmScreen({ close }: { close: Close<void> }) {
           Ganti e-mail
         </Button>
       </Inline>
-      <Button
-        variant="text"
-        icon={<ChatIcon />}
-        onClick={() => openAddress(account.helpLink, 'WhatsApp tidak bisa dibuka')}
-        testId="wait-help"
-      >
-        Minta bantuan lewat WhatsApp
-      </Button>
+      {account.helpLink && (
+        <Button
+          variant="text"
+          icon={<ChatIcon />}
+          onClick={() => openAddress(account.helpLink, 'WhatsApp tidak bisa dibuka')}
+          testId="wait-help"
+        >
+          Minta bantuan lewat WhatsApp
+        </Button>
+      )}
       <Note>{AppIdentity.current.displayName} tetap bisa dipakai seperti biasa.</Note>
     </PageFrame>
   )

@@ -11,6 +11,8 @@ import { HomeMenu } from './home-menu'
 import { homeTabs } from './home-tabs'
 import { MoneyButtons } from './money-buttons'
 
+export { SupportWatch } from '../../../support/screens/support-watch'
+
 /** What an officer sees after signing in: a collector the round, everybody else the whole group. */
 export function DuesHomeScreen() {
   const home = useAnswer('home', 'page')
