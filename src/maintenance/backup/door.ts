@@ -25,6 +25,8 @@ export const backup = {
     mayBeCleared: !(await isStoragePersistent()),
   })),
   make: write.open(env => backupDatabase(env)),
+  /** Tries a PIN while its dialog is open. It grants nothing: each step below checks it again. */
+  tryApproval: write.open(requireBackupApproval),
   file: read.open(
     approved(mayShareBackups, (env, name: string) => new Blob([readBackupFile(env, name) as BlobPart])),
   ),

@@ -11,6 +11,7 @@ import { openWhatsAppChat } from '../../../page/sharing'
 import { push } from '../../../page/stack/stack'
 import { AppIdentity } from '../../../shared/identity'
 import { BackupScreen } from '../../backup/screens/backup-screen'
+import styles from './forced-update-screen.module.css'
 import { UpdateScreen } from './update-screen'
 
 /** Stands in place of the whole program while its version may no longer be used. */
@@ -19,23 +20,8 @@ export function ForcedUpdateScreen() {
   const { supportWhatsApp, displayName } = AppIdentity.current
   const contactSeller = () =>
     openWhatsAppChat(supportWhatsApp, `Halo, aplikasi ${displayName} saya perlu diperbarui.`)
-  return (
-    <PageFrame header={null} maxWidth={520} testId="update-forced">
-      <Stack centered>
-        <Emblem icon={<UpdateIcon />} />
-        <Heading level={1} size="large">
-          Aplikasi perlu diperbarui
-        </Heading>
-        <Text centered>
-          {`Versi di HP ini (${installed}) sudah tidak didukung. Perbarui ke versi ${release?.version ?? 'terbaru'} agar aplikasi bisa dipakai lagi.\n\n`}
-          Data di HP tetap aman. Bila ingin, buat backup dulu dan simpan ke Google Drive atau WhatsApp.
-        </Text>
-      </Stack>
-      {release?.notes && (
-        <Card>
-          <Text>{release.notes}</Text>
-        </Card>
-      )}
+  const ways = (
+    <Stack gap="small">
       <Button
         variant="filled"
         icon={<DownloadIcon />}
@@ -50,6 +36,27 @@ export function ForcedUpdateScreen() {
       <Button variant="text" icon={<ChatIcon />} onClick={contactSeller} testId="update-contact">
         Hubungi penjual
       </Button>
+    </Stack>
+  )
+  return (
+    <PageFrame header={null} bottom={ways} maxWidth={520} testId="update-forced">
+      <div className={styles.middle}>
+        <Stack centered>
+          <Emblem icon={<UpdateIcon />} />
+          <Heading level={1} size="large">
+            Aplikasi perlu diperbarui
+          </Heading>
+          <Text centered>
+            {`Versi di HP ini (${installed}) sudah tidak didukung. Perbarui ke versi ${release?.version ?? 'terbaru'} agar aplikasi bisa dipakai lagi.\n\n`}
+            Data di HP tetap aman. Bila ingin, buat backup dulu dan simpan ke Google Drive atau WhatsApp.
+          </Text>
+          {release?.notes && (
+            <Card>
+              <Text>{release.notes}</Text>
+            </Card>
+          )}
+        </Stack>
+      </div>
     </PageFrame>
   )
 }
