@@ -41,3 +41,19 @@ async function balancesOf(page: Page): Promise<string> {
   await page.getByTestId('nav-cash').click()
   return page.getByTestId('cash-total').innerText()
 }
+
+test('backups that fill the storage fail, and leave room for the daily work', async ({ phone, baseURL }) => {
+  const page = await phone.open()
+  await createGroup(page)
+  await openSettings(page, 'backup')
+  const devtools = await page.context().newCDPSession(page)
+  const used = async () => (await devtools.send('Storage.getUsageAndQuota', { origin: baseURL! })).usage
+  const quotaSize = (await used()) + 16e6
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin: baseURL!, quotaSize })
+  await expect(async () => {
+    await page.getByTestId('backup-now').click()
+    await expect(page.getByText('Penyimpanan HP ini penuh')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  await expect(page.getByTestId('backup-file').first()).toBeVisible()
+  await expect.poll(async () => quotaSize - (await used())).toBeGreaterThan(7e6)
+})

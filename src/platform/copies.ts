@@ -27,7 +27,7 @@ export interface CopyStore {
 
 export const COPIES_FOLDER = '/.copies/'
 /** What stays free after a copy: the books' write-ahead log at its longest and some photos, and their journals. */
-const SPARE_BYTES = 8 * 2 ** 20
+const SPARE_BYTES = 7 * 2 ** 20
 const SPARE_FILES = 6
 
 interface Entry extends StoredCopy {
@@ -38,6 +38,7 @@ export function createCopyStore(
   catalogue: SqliteConnection,
   pool: SAHPoolUtil,
   openPath: (path: string) => SqliteConnection,
+  giveRoomBack: () => void,
 ): CopyStore {
   catalogue.exec(
     'CREATE TABLE IF NOT EXISTS copies (name TEXT PRIMARY KEY, path TEXT NOT NULL, size INTEGER NOT NULL)',
@@ -95,6 +96,7 @@ export function createCopyStore(
         upsert.run([name, path, size])
       } finally {
         sweep()
+        giveRoomBack() // once this turn is over: also that of the copies which the caller deletes next
       }
     },
     get(name) {

@@ -40,6 +40,18 @@ export async function addFreeFiles(pool: SAHPoolUtil): Promise<void> {
   await pool.reserveMinimumCapacity(wanted).catch(() => {})
 }
 
+/**
+ * Chrome counts a file with the largest size that it had, for as long as it is open. So the room of what was deleted
+ * comes back only when the free files are changed for new ones. Never fails.
+ */
+export async function renewFreeFiles(pool: SAHPoolUtil): Promise<void> {
+  for (let left = pool.getCapacity() - pool.getFileCount(); left > 0; left--) {
+    // One at a time, the oldest first: asked for several, the package would also close one that was taken meanwhile.
+    await pool.reduceCapacity(1).catch(() => {})
+    await addFreeFiles(pool)
+  }
+}
+
 export const isDeviceFull = (error: unknown): boolean => hasName(error, 'QuotaExceededError')
 
 /** A worker that was just ended lets go of its files late. */

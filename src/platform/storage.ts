@@ -3,7 +3,7 @@ import { COPIES_FOLDER, type CopyStore, createCopyStore } from './copies'
 import { createDeviceValues, type DeviceValues } from './device-values'
 import { createFileStore, type FileStore } from './files'
 import { connect, engineError, newStorageError, type SqliteConnection, SqliteError } from './sqlite'
-import { addFreeFiles, isDeviceFull, openPool } from './storage-pool'
+import { addFreeFiles, isDeviceFull, openPool, renewFreeFiles } from './storage-pool'
 
 /** The databases and files of this device. Names may hold folders: "backups/.restore.sqlite". */
 export interface DeviceStorage {
@@ -39,7 +39,11 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
 
   const device = open(DEVICE_FILE)
   device.exec('PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = FULL')
-  const copies = createCopyStore(device, pool, path => open(path.slice(1)))
+  const copies = createCopyStore(device, pool, path => open(path.slice(1)), giveRoomBack)
+
+  function giveRoomBack(): void {
+    growing = growing.then(() => renewFreeFiles(pool))
+  }
 
   function open(name: string): SqliteConnection {
     requireClosed(name)
@@ -67,7 +71,8 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
 
   function remove(name: string): void {
     requireClosed(name)
-    for (const suffix of ['', '-journal', '-wal']) pool.unlink(pathOf(name) + suffix)
+    const removed = ['', '-journal', '-wal'].filter(suffix => pool.unlink(pathOf(name) + suffix))
+    if (removed.length > 0) giveRoomBack()
   }
 
   function exportBytes(name: string): Uint8Array {
