@@ -5,10 +5,12 @@ export async function reportFiles(page) {
   await click('nav-home')
   for (const step of ['home-menu', 'home-menu-settings', 'settings-backup']) await click(step)
 
+  // The test tool's own questions count as taps, so the file may go to the downloads without being offered first.
+  const offer = page.getByText('Berkas siap dibagikan')
   await watch(page, 'export of everything', 'export-all', () =>
-    shown(page.getByText('Berkas siap dibagikan')),
+    shown(offer.or(page.getByText('disimpan di unduhan'))),
   )
-  await page.goBack()
+  if (await offer.isVisible()) await page.goBack()
 
   await page.getByTestId('backup').getByTestId('settings-import').click()
   const rows = Array.from({ length: 5000 }, (_, n) => `Pelanggan ${n};0812${1_000_000 + n};50.000`)
@@ -42,8 +44,9 @@ function startWatching() {
   })
   tasks.observe({ type: 'longtask' })
   const bars = new MutationObserver(() => {
-    const bar = document.querySelector('progress, [role=progressbar]')
-    if (bar) steps.add(bar.parentElement.textContent)
+    for (const bar of document.querySelectorAll('progress, [role=progressbar]'))
+      steps.add(bar.parentElement.textContent.match(/[\d.]+ dari/)?.[0])
+    steps.delete(undefined)
   })
   bars.observe(document, { subtree: true, childList: true, characterData: true })
   globalThis.stopWatching = () => {
