@@ -4,6 +4,7 @@ import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-run
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { execute, queryAll } from '../../../core/database'
 import { namedFile } from '../../../documents/named-file'
+import { together, twoPhones } from '../../../testing/connected'
 import { aCsvFile, aTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
@@ -20,7 +21,7 @@ async function inOctober(options?: Parameters<typeof aGroup>[0]) {
   return group
 }
 
-const storedMembers = ({ db }: TestGroup) =>
+const storedMembers = ({ db }: Pick<TestGroup, 'db'>) =>
   queryAll(
     db,
     `SELECT m.code, c.name, c.phone, m.occupancy, substr(s.start_on, 1, 7) AS start,
@@ -84,6 +85,22 @@ test('an imported deposit is set apart in the cash book, and comes back when it 
   openDuesAutoShift(context)
   expect(issueReadyBills(context, generateDueDuesInvoices(context))).toHaveLength(1)
   expect(balances()).toEqual([100_000, 'Kas umum 100000'])
+})
+
+test('two phones that take the same file before they meet count arrears and deposit once', async () => {
+  const { a, b } = await twoPhones(await aGroup())
+  for (const { context } of [a, b])
+    importMembers(context, aTable('kode;tunggakan;titipan', 'C-14;85.000;15.000'))
+  await together(a, b)
+  for (const phone of [a, b]) {
+    expect(storedMembers(phone)).toEqual([
+      ['C-14', 'Warga C-14', null, 'DIHUNI', '2025-02', 15_000, 'ISSUED 85000'],
+    ])
+    expect(computeVivovBalances(phone.db).funds.at(-1)).toMatchObject({
+      name: 'Titipan warga',
+      balance: 15_000,
+    })
+  }
 })
 
 test.each<[string, string, string[], string[]?]>([

@@ -2,6 +2,7 @@ import { issueBillInvoice } from '../../../billing/issue-invoices'
 import { buildScheduleInvoice } from '../../../billing/schedules/special-invoices'
 import { type AppDatabase, inTransaction, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
+import { actIds } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { postCustomerCreditEntry } from '../../../customers/credit'
 import { newFileError } from '../../../documents/file-error'
@@ -115,7 +116,7 @@ function addImportedOpenings(
     [memberId],
   )!
   if (arrears > 0) billOldArrears(context, member.schedule_id, arrears)
-  if (deposit > 0) keepOldDeposit(context, member.customer_id, deposit)
+  if (deposit > 0) keepOldDeposit(context, memberId, member.customer_id, deposit)
 }
 
 function billOldArrears(context: ServiceContext, scheduleId: string, amountIdr: number): void {
@@ -131,9 +132,12 @@ function billOldArrears(context: ServiceContext, scheduleId: string, amountIdr: 
  * The money lies in the group's opening balance, counted as the general fund's. It must be set apart, or the funds
  * would get it a second time when it pays a bill.
  */
-function keepOldDeposit(context: ServiceContext, customerId: string, amount: number): void {
+function keepOldDeposit(context: ServiceContext, memberId: string, customerId: string, amount: number): void {
+  // A house that two phones import is one house, with one deposit.
+  const ids = actIds(`vivov-import-deposit|${memberId}`)
   const note = linkTexts.importCredit
-  postCustomerCreditEntry(context, { customerId, amount, kind: 'TOPUP', note })
+  postCustomerCreditEntry(context, { id: ids('customer_credits'), customerId, amount, kind: 'TOPUP', note })
   const fromId = generalFundId(context.db)
-  if (fromId) insertFundMove(context, { fromId, toId: TITIPAN, amount, reason: note })
+  if (fromId)
+    insertFundMove(context, { id: ids('vivov_fund_moves'), fromId, toId: TITIPAN, amount, reason: note })
 }
