@@ -1,4 +1,4 @@
-import { useSuspenseQuery } from '@tanstack/react-query'
+import { useQuery, useSuspenseQuery } from '@tanstack/react-query'
 import { lazy, useEffect } from 'react'
 import { StaffLoginScreen } from './access/screens/staff-login-screen'
 import { useUpdatePrompt } from './maintenance/update/screens/update-prompt'
@@ -30,8 +30,8 @@ function HomeScreen() {
 
 /** Beside the pages, not among them: a page that is covered rests. */
 function SessionWatch() {
-  const { SupportWatch } = useSuspenseQuery(homePages, answers).data
-  return <SupportWatch />
+  const pages = useQuery(homePages, answers).data // when they don't load, the home says so
+  return pages && <pages.SupportWatch />
 }
 
 const screens = {
