@@ -21,4 +21,4 @@ document.getElementById('open')!.onclick = async () => {
 }
 document.getElementById('close')!.onclick = () => list.replaceChildren()
 
-Object.assign(globalThis, { importBooks: (importFrom: string) => ask({ importFrom }) })
+Object.assign(globalThis, { importBooks: (importFrom?: string) => ask({ importFrom }) })

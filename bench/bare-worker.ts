@@ -6,13 +6,14 @@ const storage = loadSqlite().then(sqlite => openStorage(sqlite))
 let books: SqliteConnection
 
 self.onmessage = async ({ data: { ask } }: MessageEvent<{ ask: { id: number; importFrom?: string } }>) => {
-  const answer = ask.importFrom ? await importBooks(ask.importFrom) : listPayments()
+  const answer = 'importFrom' in ask ? await importBooks(ask.importFrom) : listPayments()
   self.postMessage({ id: ask.id, answer })
 }
 
-async function importBooks(address: string): Promise<void> {
+/** Without an address it opens those that are there. */
+async function importBooks(address?: string): Promise<void> {
   const { importBytes, open } = await storage
-  importBytes(MAIN_DATABASE, new Uint8Array(await (await fetch(address)).arrayBuffer()))
+  if (address) importBytes(MAIN_DATABASE, new Uint8Array(await (await fetch(address)).arrayBuffer()))
   books = open(MAIN_DATABASE)
 }
 

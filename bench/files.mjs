@@ -1,8 +1,28 @@
-/** The largest import and the export of everything: how long they take, and whether the page stays alive meanwhile. */
-export async function reportFiles(page) {
+import { chromium } from '@playwright/test'
+import { findBrowser } from '../scripts/find-browser.mjs'
+
+const SLOWER = 6
+
+/** The largest import and the export of everything: how long they take, and whether the slowed page stays alive meanwhile. */
+export async function reportFiles(profile, address) {
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: findBrowser(),
+    viewport: { width: 390, height: 800 },
+  })
+  try {
+    const [page] = context.pages()
+    await page.goto(address)
+    await (await context.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+    await exportAndImport(page)
+  } finally {
+    await context.close()
+  }
+}
+
+async function exportAndImport(page) {
   const click = testId => page.getByTestId(testId).last().click()
   const shown = locator => locator.waitFor({ timeout: 300_000 })
-  await click('nav-home')
+  for (const step of ['officer-sari', 'pin-1', 'pin-2', 'pin-3', 'pin-4', 'pin-ok']) await click(step)
   for (const step of ['home-menu', 'home-menu-settings', 'settings-backup']) await click(step)
 
   // The test tool's own questions count as taps, so the file may go to the downloads without being offered first.

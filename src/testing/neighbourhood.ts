@@ -14,6 +14,7 @@ import type { DeviceStorage } from '../platform/storage'
 import { changeGroupKind } from '../setup/change-kind'
 import { setupBusiness } from '../setup/setup-business'
 import { AppIdentity, editionProfileVivov } from '../shared/identity'
+import { addMonthsToKey } from '../shared/periods'
 import { MAIN_DATABASE } from '../shell/start-up'
 import { aBilledHouse } from './billed-house'
 import { temporaryStorage } from './storage'
@@ -28,11 +29,43 @@ export async function aNeighbourhood(): Promise<ServiceContext> {
   return fillNeighbourhood(await temporaryStorage())
 }
 
-/** The large neighbourhood as a database file. */
-export async function neighbourhoodImage(): Promise<Uint8Array> {
+/** The large neighbourhood as a database file. For a browser, whose clock can't be moved, it takes the month that is now. */
+export async function neighbourhoodImage(runningMonth?: string): Promise<Uint8Array> {
   const storage = await temporaryStorage()
-  fillNeighbourhood(storage)
+  fillNeighbourhood(storage, runningMonth)
   return storage.exportBytes(MAIN_DATABASE)
+}
+
+/** A running month's bills are issued, and half of them paid. Without one the books end before their month's first bill. */
+function fillNeighbourhood(storage: DeviceStorage, runningMonth?: string): ServiceContext {
+  const today = runningMonth ? `${runningMonth}-02` : '2028-01-02'
+  const first = addMonthsToKey(today.slice(0, 7), -MONTHS)
+  let now = Date.parse(`${first}-01T02:00:00.000Z`)
+  setAppClock(() => new Date(now++))
+  const context = anEmptyNeighbourhood(storage)
+  const { db } = context
+  openDuesAutoShift(context)
+  const fees = { keamanan: 50_000, sampah: 25_000, kas: 15_000, sosial: 10_000 }
+  inTransaction(db, () => {
+    for (let n = 0; n < HOUSES; n++)
+      aBilledHouse(context, { code: `A-${n}`, scheduleId: `s${n}`, startOn: `${first}-10`, fees })
+  })
+  const issue = () => issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const pay = (id: string) =>
+    payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: `k-${id}` })
+  // Payments of months long past are all alike: those of the first are copied, a hundred times faster.
+  inTransaction(db, () => issue().forEach(pay))
+  copyMonths(context, first)
+  now = Date.parse(`${today}T02:00:00.000Z`)
+  execute(db, "INSERT OR REPLACE INTO sync_flags (key, value) VALUES ('enabled', '1')")
+  openDuesAutoShift(context)
+  if (runningMonth)
+    inTransaction(db, () =>
+      issue()
+        .filter((_, n) => n % 2 && n > HOUSES / 10)
+        .forEach(pay),
+    )
+  return context
 }
 
 /** Before its first house. */
@@ -56,30 +89,7 @@ export function anEmptyNeighbourhood(storage: DeviceStorage): ServiceContext {
   return context
 }
 
-function fillNeighbourhood(storage: DeviceStorage): ServiceContext {
-  let now = Date.parse('2025-01-01T02:00:00.000Z')
-  setAppClock(() => new Date(now++))
-  const context = anEmptyNeighbourhood(storage)
-  const { db } = context
-  openDuesAutoShift(context)
-  const fees = { keamanan: 50_000, sampah: 25_000, kas: 15_000, sosial: 10_000 }
-  inTransaction(db, () => {
-    for (let n = 0; n < HOUSES; n++)
-      aBilledHouse(context, { code: `A-${n}`, scheduleId: `s${n}`, startOn: '2025-01-10', fees })
-  })
-  const issue = () => issueReadyInvoices(context, generateDueDuesInvoices(context))
-  const pay = (id: string) =>
-    payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'CASH', key: `k-${id}` })
-  // Payments of months long past are all alike: those of the first are copied, a hundred times faster.
-  inTransaction(db, () => issue().forEach(pay))
-  copyMonths(context)
-  now = Date.parse('2028-01-02T02:00:00.000Z')
-  execute(db, "INSERT OR REPLACE INTO sync_flags (key, value) VALUES ('enabled', '1')")
-  openDuesAutoShift(context)
-  return context
-}
-
-function copyMonths({ db }: ServiceContext): void {
+function copyMonths({ db }: ServiceContext, first: string): void {
   const tables = [
     'bill_invoices',
     'bill_invoice_lines',
@@ -99,7 +109,7 @@ function copyMonths({ db }: ServiceContext): void {
         if (links.includes(column)) return `${column} || '-' || m.n`
         if (column === 'number' && table === 'sales') return `number || '-' || m.n`
         if (column === 'at') return `strftime('%Y-%m-%dT%H:%M:%fZ', t.at, '+' || m.n || ' months')`
-        if (column === 'period') return `strftime('%Y-%m', '2025-01-01', '+' || m.n || ' months')`
+        if (column === 'period') return `strftime('%Y-%m', '${first}-01', '+' || m.n || ' months')`
         return `t.${column}`
       })
       execute(

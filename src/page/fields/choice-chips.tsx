@@ -84,8 +84,15 @@ export function FilterChip({ label, value, onChange, testId }: FilterChipProps) 
 
 /** The filters above a list: all chips within it stand in one line, which scrolls. */
 export const ChipLine = ({ children }: { children: ReactNode }) => (
-  <div className={styles.line}>{children}</div>
+  <div ref={showChosen} className={styles.line}>
+    {children}
+  </div>
 )
+
+function showChosen(line: HTMLElement | null) {
+  const chosen = line?.querySelector<HTMLElement>('[aria-pressed=true]')
+  if (line && chosen) line.scrollLeft = chosen.offsetLeft - (line.clientWidth - chosen.offsetWidth) / 2
+}
 
 function ChipRow({ label, testId, children }: { label?: string; testId?: string; children: ReactNode }) {
   return (

@@ -49,7 +49,7 @@ export function InputField(props: InputFieldProps) {
           {lines === undefined ? (
             <input {...attributes(ids)} />
           ) : (
-            <div className={styles.growing} data-text={value}>
+            <div className={styles.growing} data-text={value || hint}>
               <textarea {...attributes(ids)} rows={lines} />
             </div>
           )}

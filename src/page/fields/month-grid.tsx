@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { monthAbbreviations, padTwo } from '../../shared/dates'
+import { monthNames, padTwo } from '../../shared/dates'
 import { formatPeriodLabel } from '../../shared/periods'
 import { BackForward } from './back-forward'
 import { type DayRange, isInRange } from './calendar'
@@ -15,7 +15,7 @@ interface MonthGridProps {
 /** The twelve months of a year; arrows lead to the years around it. */
 export function MonthGrid({ value, range, onPick }: MonthGridProps) {
   const [year, setYear] = useState(Number(value.slice(0, 4)))
-  const months = monthAbbreviations.map((name, index) => ({ name, key: `${year}-${padTwo(index + 1)}` }))
+  const months = monthNames.map((name, index) => ({ name, key: `${year}-${padTwo(index + 1)}` }))
   const hasEarlier = !range.first || range.first < months[0].key
   const hasLater = !range.last || range.last > months[11].key
   return (

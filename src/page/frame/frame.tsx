@@ -9,7 +9,7 @@ import { PullToRefresh, RefreshButton } from './pull-to-refresh'
 import { TitleBar } from './title-bar'
 
 interface ColumnProps {
-  /** How wide the column may grow: 520 for sign-in and short forms, 720 for most, 900 for tables. */
+  /** How wide the column may grow: 520 for sign-in and short forms, 900 for tables. Otherwise 720; tabs have 900. */
   maxWidth?: number
   /** Stays in view above the column: tabs, a search field. */
   top?: ReactNode
@@ -75,7 +75,7 @@ export function PageFrame(props: PageFrameProps) {
   )
 }
 
-function Column({ maxWidth = 720, top, bottom, floating, onRefresh, children }: ColumnProps) {
+function Column({ maxWidth, top, bottom, floating, onRefresh, children }: ColumnProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const [scrolled, setScrolled] = useState(false)
   const column = (kind: string, parts: ReactNode) => (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { CountedAmountField, RupiahAmountField } from '../fields/amount-field'
 import { ChipLine, ChoiceChipRow, FilterChip, ManyChoiceChipRow } from '../fields/choice-chips'
-import { CheckRow, RadioRows, SwitchRow } from '../fields/choice-rows'
+import { CheckRow, RadioRows, Switch, SwitchRow } from '../fields/choice-rows'
 import { DateField } from '../fields/date-field'
 import { MonthStepper } from '../fields/month-stepper'
 import { PercentField } from '../fields/percent-field'
@@ -10,6 +10,7 @@ import { SegmentedChoice } from '../fields/segmented-choice'
 import { SelectField } from '../fields/select-field'
 import { Stepper } from '../fields/stepper'
 import { PhoneField, PinField, TextField } from '../fields/text-field'
+import { ListRow } from '../rows/list-row'
 import { SectionHeader } from '../rows/section-header'
 
 /** Every field in its states, for the page that shows the whole kit. */
@@ -212,6 +213,12 @@ function ChoiceRowsAndSteppers() {
         testId="verify"
       />
       <SwitchRow label="Tunai" detail="Selalu aktif" value onChange={() => {}} disabled />
+      <ListRow
+        title="Rumah dua lantai"
+        onClick={() => {}}
+        trailing={null}
+        action={<Switch label="Dipakai" value={verify} onChange={setVerify} />}
+      />
       <Stepper
         label="Jatuh tempo tiap tanggal"
         value={dueDay}

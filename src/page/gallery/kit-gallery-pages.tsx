@@ -199,7 +199,7 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
 export function HomePage() {
   const [tab, setTab] = useState('home')
   const today = (
-    <PageFrame header={null} maxWidth={900} onRefresh={() => new Promise(done => setTimeout(done, 1200))}>
+    <PageFrame header={null} onRefresh={() => new Promise(done => setTimeout(done, 1200))}>
       <SectionHeader title="Hari ini" />
       <RowGroup>
         <ListRow title="Pesan di atas tab" onClick={() => showInfoSnackbar('Tersimpan')} />

@@ -54,7 +54,6 @@ function Dashboard(props: HomeCardProps) {
   return (
     <PageFrame
       header={null}
-      maxWidth={900}
       onRefresh={refreshAnswers}
       bottom={
         figures.isSetUp &&

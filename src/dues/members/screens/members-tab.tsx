@@ -33,7 +33,6 @@ export function MembersTab() {
   return (
     <PageFrame
       header={null}
-      maxWidth={1000}
       testId="members-list"
       top={
         <SearchField
