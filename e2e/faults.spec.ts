@@ -5,7 +5,9 @@ interface Spoilt {
   /** Feature and entry: "setup.preset". */
   question: string
   /** What the page hears in place of the answer, each time with the notice that something changed. */
-  reply: { answer: unknown } | { failure: { fault: string } }
+  reply: { answer: unknown } | { failure: { fault: string } | { rule: { code: string; message: string } } }
+  /** Without that notice. */
+  quietly?: boolean
 }
 
 /** Spoils one question until `window.spoilt` is taken away, and writes down what the page says to the worker. */
@@ -25,7 +27,8 @@ async function openSpoilt(page: Page, spoilt: Spoilt): Promise<void> {
       override set onmessage(hear: (event: MessageEvent) => void) {
         super.onmessage = event => {
           if (!spoiltIds.has(event.data.id)) return hear(event)
-          for (const data of [{ changed: true }, { id: event.data.id, ...spoilt.reply }])
+          const notices = spoilt.quietly ? [] : [{ changed: true }]
+          for (const data of [...notices, { id: event.data.id, ...spoilt.reply }])
             hear(new MessageEvent('message', { data }))
         }
       }
@@ -88,4 +91,40 @@ test('what nobody caught in the worker is not noted again by the page', async ({
   await page.getByTestId('welcome-create').click()
   await expect(page.getByTestId('setup-name')).toBeVisible()
   expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual([])
+})
+
+test('a question that is refused when asked again shows that, and not its old answer', async ({ page }) => {
+  const failure = { rule: { code: 'FORBIDDEN', message: 'Tidak boleh lagi' } }
+  await openSpoilt(page, { question: 'home.settings', reply: { failure }, quietly: true })
+  await createGroup(page)
+  await page.evaluate(() => Reflect.deleteProperty(window, 'spoilt'))
+  await page.getByTestId('home-settings').click()
+  await expect(page.getByTestId('settings')).toBeVisible()
+  await page.evaluate(() => void Object.assign(window, { spoilt: true }))
+  await page.getByTestId('vivov-kind-KOMUNITAS').click()
+  await expect(page.getByText('Tidak boleh lagi')).toBeVisible()
+  await expect(page.getByRole('button')).toHaveText(['Kembali'])
+})
+
+test('a slow sign-in whose page was left replaces no other page', async ({ page }) => {
+  await page.addInitScript(() => {
+    window.Worker = class extends Worker {
+      override postMessage(message: { ask?: { id: number; feature: string; entry: string } }) {
+        const { ask } = message
+        if (ask?.feature !== 'ownerAccount' || ask.entry !== 'signIn') return super.postMessage(message)
+        const data = { id: ask.id, answer: { emailConfirmed: false } }
+        addEventListener('late', () => this.dispatchEvent(new MessageEvent('message', { data })))
+      }
+    }
+  })
+  await createGroup(page)
+  await page.getByTestId('home-settings').click()
+  await page.getByTestId('owner-sign-in').click()
+  await page.getByTestId('owner-login-submit').click()
+  await page.goBack()
+  await page.getByTestId('settings-profile').click()
+  await page.getByTestId('profile-name').fill('RT 05 Kenanga')
+  await page.evaluate(() => dispatchEvent(new Event('late')))
+  await page.getByTestId('profile-save').click()
+  await expect(page.getByText('Profil disimpan')).toBeVisible()
 })

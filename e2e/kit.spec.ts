@@ -1,0 +1,72 @@
+import { expect, test } from '@playwright/test'
+import {
+  addStaff,
+  createGroup,
+  issueBills,
+  lock,
+  openSettings,
+  owner,
+  savePayment,
+  setUpHouses,
+  signIn,
+} from './steps'
+
+test('on a small phone lists and warnings are in sight, and back leads to the first tab', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 4 })
+  await issueBills(page)
+  await page.getByTestId('nav-bills').click()
+  await expect(page.getByTestId(/^bill-A3-/)).toBeInViewport({ ratio: 0.99 })
+
+  await page.setViewportSize({ width: 360, height: 640 })
+  await expect(page.getByTestId(/^bill-A1-/)).toBeInViewport({ ratio: 0.5 })
+  await page.getByTestId('nav-members').click()
+  await expect(page.getByTestId('house-A-1')).toBeInViewport({ ratio: 0.99 })
+  await page.goBack()
+  await page.getByTestId('home-receive').click()
+  await page.getByTestId(/^pay-room-A1-/).click()
+  await page.getByTestId('pay-amount').fill('850000')
+  await expect(page.getByTestId('pay-hint')).toBeInViewport({ ratio: 0.99 })
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+  await page.getByTestId('nav-cash').click()
+  await expect(page.getByTestId(/^book-/).first()).toBeInViewport({ ratio: 0.5 })
+})
+
+test("a wrong PIN leaves the chair's dialog open, and no message is left for the next officer", async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Budi', 'CASHIER', '4321')
+  await page.goBack()
+  await page.goBack()
+  await lock(page)
+  await signIn(page, 'budi', '4321')
+
+  await page.getByTestId('nav-cash').click()
+  await page.getByTestId('cash-move').click()
+  await page.getByTestId('move-from').getByRole('button').last().click()
+  await page.getByTestId('move-to').getByRole('button').first().click()
+  await page.getByTestId('move-amount').fill('1000')
+  await page.getByTestId('move-reason').fill('Santunan duka')
+  await page.getByTestId('move-save').click()
+  const pin = page.getByTestId('ketua-pin-field')
+  await expect(pin).toHaveJSProperty('type', 'text') // or the browser would offer to keep it
+  await expect(pin).toHaveCSS('-webkit-text-security', 'disc')
+  await page.getByTestId('ketua-user').fill(owner.username)
+  await pin.fill('9999')
+  await pin.press('Enter')
+  await expect(page.getByRole('dialog')).toContainText('Username atau PIN Ketua salah')
+  await pin.pressSequentially(owner.pin)
+  await pin.press('Enter')
+
+  const message = page.getByText('Pos dana dipindah')
+  await expect(message).toBeVisible()
+  await lock(page)
+  await expect(page.getByTestId('officer-budi')).toBeVisible()
+  expect(await message.count()).toBe(0)
+})
