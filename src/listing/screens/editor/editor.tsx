@@ -1,0 +1,41 @@
+import CloseIcon from 'icon:close'
+import { IconButton } from '../../../page/buttons/button'
+import type { Answer } from '../../../page/door'
+import type { useForm } from '../../../page/fields/form'
+import { Note } from '../../../page/layout/text'
+import type { ProfileForm } from '../../editor-form'
+import type { ProfileField } from '../../validation'
+
+/** What is stored, as it is now. */
+export type Seed = Answer<'listing', 'editor'>
+
+/** What is being typed, with the faults of the last attempt to save it. */
+export type Editor = ReturnType<typeof useForm<ProfileForm, ProfileField>>
+
+export interface EditorProps {
+  editor: Editor
+  seed: Seed
+}
+
+/** "Cipadung, Cibiru, Kota Bandung, Jawa Barat" */
+export const serviceLocationSummary = ({ subarea, area, city, region }: ProfileForm): string =>
+  [subarea, area, city, region].flatMap(level => level?.name || []).join(', ')
+
+/** The faults of what is no text field. Like a field they take the focus, and so come into view. */
+export const FaultLines = ({ editor, of }: { editor: Editor; of: readonly ProfileField[] }) =>
+  of.map(
+    field =>
+      editor.faults[field] && (
+        <div key={field} role="alert" aria-invalid tabIndex={-1}>
+          <Note tone="error" testId={`pp-error-${field}`}>
+            {editor.faults[field]}
+          </Note>
+        </div>
+      ),
+  )
+
+export const RemoveButton = ({ label = 'Hapus', onClick }: { label?: string; onClick: () => void }) => (
+  <IconButton icon={<CloseIcon />} label={label} onClick={onClick} />
+)
+
+export const without = (list: readonly string[], gone: string): string[] => list.filter(item => item !== gone)

@@ -1,0 +1,62 @@
+import AddIcon from 'icon:add'
+import { useState } from 'react'
+import { Button } from '../../../page/buttons/button'
+import { ask } from '../../../page/door'
+import { Stack } from '../../../page/layout/stacks'
+import { Heading, Note } from '../../../page/layout/text'
+import { showInfoSnackbar } from '../../../page/messages/messages'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
+import { listingLimits } from '../../../shared/listing/options'
+import { isIndonesiaCountry } from '../../../shared/listing/regions'
+import { pickServiceArea } from '../../regions/screens/pickers'
+import { useLookup } from '../../regions/screens/use-lookup'
+import { type Editor, FaultLines, RemoveButton, without } from './editor'
+
+const { serviceAreasMax } = listingLimits
+
+/** Only their keys are stored: an area is named by the data set, or by the search that has just found it. */
+export function ServiceAreas({ editor }: { editor: Editor }) {
+  const { value: areas, onChange } = editor.field('serviceAreas')
+  const { countryCode } = editor.form
+  const atHome = isIndonesiaCountry(countryCode)
+  const known = useLookup(() => ask('regions', 'labels', areas)).result
+  const [picked, setPicked] = useState<Record<string, string>>({})
+  const serviceAreaLabel = (key: string) => picked[key] ?? known?.[key] ?? (atHome ? key : `Area ${key.slice(0, 6)}…`)
+
+  async function add() {
+    if (areas.length >= serviceAreasMax) return showInfoSnackbar(`Area layanan maksimal ${serviceAreasMax}`)
+    const pick = await pickServiceArea(countryCode)
+    const deepest = pick && (pick.subarea ?? pick.area ?? pick.city ?? pick.region)
+    const key = atHome ? deepest?.code : deepest?.id
+    if (!pick || !key || areas.includes(key)) return
+    setPicked({ ...picked, [key]: pick.label })
+    onChange([...areas, key])
+  }
+  return (
+    <>
+      <Stack gap="none">
+        <Heading size="small" level={3}>
+          Area layanan ({areas.length}/{serviceAreasMax})
+        </Heading>
+        <Note>Kota / kecamatan yang dilayani. Pelanggan di dalam jarak atau area ini bisa memesan.</Note>
+      </Stack>
+      {areas.length > 0 && (
+        <RowGroup>
+          {areas.map(key => (
+            <ListRow
+              key={key}
+              title={serviceAreaLabel(key)}
+              action={<RemoveButton onClick={() => onChange(without(areas, key))} />}
+              testId={`pp-area-${key}`}
+            />
+          ))}
+        </RowGroup>
+      )}
+      <Button icon={<AddIcon />} onClick={add} testId="pp-add-area">
+        Tambah area
+      </Button>
+      <FaultLines editor={editor} of={['serviceAreas']} />
+    </>
+  )
+}

@@ -1,0 +1,26 @@
+import { degreesToE6, type GeoPointE6 } from '../shared/listing/map-point'
+
+/** Why no position came. */
+export type GpsProblem = 'denied' | 'deniedForever' | 'serviceOff' | 'timeout' | 'failed'
+
+const TIME_LIMIT_MS = 20_000
+
+/** By the code of the browser's error. It doesn't say that location is off, only that there is no position to be had. */
+const problems: Partial<Record<number, GpsProblem>> = { 1: 'denied', 2: 'serviceOff', 3: 'timeout' }
+
+/** Where the phone is, as exactly as it can tell. The browser asks the person for leave when it has none. */
+export async function locateCurrentPosition(): Promise<GeoPointE6 | GpsProblem> {
+  try {
+    if (await isRefusedForGood()) return 'deniedForever'
+    const { coords } = await new Promise<GeolocationPosition>((resolve, reject) =>
+      navigator.geolocation.getCurrentPosition(resolve, reject, { enableHighAccuracy: true, timeout: TIME_LIMIT_MS }),
+    )
+    return { latE6: degreesToE6(coords.latitude), lngE6: degreesToE6(coords.longitude), accuracyM: coords.accuracy }
+  } catch (error) {
+    return (error instanceof GeolocationPositionError && problems[error.code]) || 'failed'
+  }
+}
+
+/** Web views can't be asked about permissions. */
+const isRefusedForGood = async (): Promise<boolean> =>
+  (await navigator.permissions?.query({ name: 'geolocation' }))?.state === 'denied'
