@@ -5,27 +5,33 @@ import { AppError } from '../../shared/errors'
  * What a person types into a form: `{...field('name')}` gives a field its value and stores what it becomes. The
  * fields carry `testId` with "-" and their name. As the `failed` of the form's action, `takeFaults` shows beside each
  * field what the service found wrong with it (the `data` of its refusal), and brings the first of them into view.
+ * `Other` names faults that belong to no single field.
  */
-export function useForm<Form extends object>(initial: Form | (() => Form), testId: string) {
+export function useForm<Form extends object, Other extends string = never>(
+  initial: Form | (() => Form),
+  testId: string,
+) {
   const [form, setForm] = useState(initial)
-  const [faults, setFaults] = useState<{ [Name in keyof Form]?: string }>({})
+  const [faults, setFaults] = useState<{ [Name in keyof Form | Other]?: string }>({})
   const [refusals, setRefusals] = useState(0)
 
   useEffect(() => {
     if (refusals > 0) document.querySelector<HTMLElement>('[aria-invalid=true]:not([inert] *)')?.focus()
   }, [refusals])
 
-  // On what is there by then: an answer takes a moment, in which the person may type on.
-  const change = (changes: Partial<Form>) => setForm(now => ({ ...now, ...changes }))
+  /** On what is there by then: an answer takes a moment, in which the person may type on. The faults that it mends go. */
+  function change(changes: Partial<Form>, mends?: readonly (keyof Form | Other)[] | 'all') {
+    setForm(now => ({ ...now, ...changes }))
+    if (mends === 'all') setFaults({})
+    else for (const name of mends ?? []) setFaults(now => ({ ...now, [name]: undefined }))
+  }
   return {
     form,
+    faults,
     change,
     field: <Name extends keyof Form & string>(name: Name) => ({
       value: form[name],
-      onChange: (value: Form[Name]) => {
-        change({ [name]: value } as unknown as Partial<Form>)
-        setFaults(now => ({ ...now, [name]: undefined }))
-      },
+      onChange: (value: Form[Name]) => change({ [name]: value } as unknown as Partial<Form>, [name]),
       error: faults[name],
       testId: `${testId}-${name}`,
     }),

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import { InputField, type TypedFieldProps } from './input-field'
 
 export interface TextFieldProps extends TypedFieldProps {
@@ -8,15 +8,20 @@ export interface TextFieldProps extends TypedFieldProps {
   lines?: number
   maxLength?: number
   readOnly?: boolean
+  /** Before and behind what is typed: "@", "km", an icon. */
+  prefix?: string
+  suffix?: ReactNode
   /** What the phone's keyboard writes with a capital by itself. */
   capitalize?: 'characters' | 'words' | 'sentences' | 'none'
   /** Opens the fitting keyboard. Codes and addresses are neither corrected nor capitalised. */
-  kind?: 'text' | 'digits' | 'email' | 'address' | 'code'
+  kind?: 'text' | 'digits' | 'decimal' | 'search' | 'email' | 'address' | 'code'
 }
 
 const typingPerKind = {
   text: {},
   digits: { inputMode: 'numeric', autoComplete: 'off' },
+  decimal: { inputMode: 'decimal', autoComplete: 'off' },
+  search: { enterKeyHint: 'search', autoComplete: 'off', autoCorrect: 'off', spellCheck: false },
   email: { inputMode: 'email', autoComplete: 'email', autoCorrect: 'off', spellCheck: false },
   address: { inputMode: 'url', autoCorrect: 'off', spellCheck: false },
   code: { autoComplete: 'off', autoCorrect: 'off', spellCheck: false },
