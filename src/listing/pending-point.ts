@@ -46,9 +46,9 @@ export function decidePendingPoint(
   locationId: string,
   approve: boolean,
   seenAt: string,
-): void {
+): PendingPointProposal {
   const { db, user } = context
-  inTransaction(db, () => {
+  return inTransaction(db, () => {
     const row = requireEditableLocation(context, locationId)
     const proposal = pendingPointProposalFromRow(db, row)
     if (!proposal) throw new AppError('NOT_FOUND', 'Tidak ada titik lokasi yang menunggu persetujuan')
@@ -73,5 +73,6 @@ export function decidePendingPoint(
       after: { ...roundAuditPoint(after), pendingPoint: null },
       note: `Titik lokasi dari ${byName} ${approve ? 'disetujui' : 'ditolak'}`,
     })
+    return proposal
   })
 }

@@ -13,9 +13,16 @@ export async function locateCurrentPosition(): Promise<GeoPointE6 | GpsProblem> 
   try {
     if (await isRefusedForGood()) return 'deniedForever'
     const { coords } = await new Promise<GeolocationPosition>((resolve, reject) =>
-      navigator.geolocation.getCurrentPosition(resolve, reject, { enableHighAccuracy: true, timeout: TIME_LIMIT_MS }),
+      navigator.geolocation.getCurrentPosition(resolve, reject, {
+        enableHighAccuracy: true,
+        timeout: TIME_LIMIT_MS,
+      }),
     )
-    return { latE6: degreesToE6(coords.latitude), lngE6: degreesToE6(coords.longitude), accuracyM: coords.accuracy }
+    return {
+      latE6: degreesToE6(coords.latitude),
+      lngE6: degreesToE6(coords.longitude),
+      accuracyM: coords.accuracy,
+    }
   } catch (error) {
     return (error instanceof GeolocationPositionError && problems[error.code]) || 'failed'
   }

@@ -10,13 +10,13 @@ import { PinEntryPage } from './pin-entry-page'
 
 /** Who works on this phone now? Shown whenever nobody is signed in. */
 export function StaffLoginScreen() {
-  const { groupName, officers } = useAnswer('access', 'signInPage')
+  const { groupName, outletName, officers } = useAnswer('access', 'signInPage')
   const pick = (username: string) => {
     hideMessage() // "PIN salah" was said to somebody else
     push(close => <PinEntryPage username={username} close={close} />)
   }
   return (
-    <PageFrame title={groupName} maxWidth={520}>
+    <PageFrame title={outletName ? `${groupName} · ${outletName}` : groupName} maxWidth={520}>
       <Heading size="large">Siapa yang bertugas?</Heading>
       {officers.length > 0 && (
         <RowGroup>

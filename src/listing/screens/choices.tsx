@@ -5,7 +5,8 @@ import { LongList } from '../../page/rows/long-list'
 import { storeCategoryCatalog } from '../../shared/listing/categories'
 import type { ListingOption } from '../../shared/listing/options'
 
-const choicesOf = (options: readonly ListingOption[]) => options.map(({ code, label }) => ({ value: code, label }))
+const choicesOf = (options: readonly ListingOption[]) =>
+  options.map(({ code, label }) => ({ value: code, label }))
 
 interface GroupFieldProps {
   value: string | null

@@ -30,13 +30,18 @@ export default function MapStepSection({ value, onChange: change, isSaving }: Ma
     <>
       <SectionHeader title="Ingin promosi Gratis dan display usaha kamu di peta?" />
       <Note>
-        Nama, kategori, jam buka, dan lokasi outlet ini akan bisa dilihat calon pelanggan di aplikasi dan website Lumeka.
+        Nama, kategori, jam buka, dan lokasi outlet ini akan bisa dilihat calon pelanggan di aplikasi dan
+        website Lumeka.
       </Note>
       <RadioRows
         label="Tampil di peta"
         options={[
           { value: 'yes', label: 'Ya, tampilkan' },
-          { value: 'later', label: 'Nanti saja', detail: 'Bisa dinyalakan kapan saja di Pengaturan → Profil toko' },
+          {
+            value: 'later',
+            label: 'Nanti saja',
+            detail: 'Bisa dinyalakan kapan saja di Pengaturan → Profil toko',
+          },
         ]}
         value={showOnMap ? 'yes' : 'later'}
         onChange={answer => isSaving || change({ showOnMap: answer === 'yes' })}
@@ -62,7 +67,11 @@ export default function MapStepSection({ value, onChange: change, isSaving }: Ma
           {types.length === 0 && <Note tone="error">Pilih minimal satu jenis usaha</Note>}
 
           <SectionHeader title="Wilayah" />
-          <RegionChoice value={value.place} onChange={place => change({ place })} testId="map-region-search" />
+          <RegionChoice
+            value={value.place}
+            onChange={place => change({ place })}
+            testId="map-region-search"
+          />
 
           <SectionHeader title="Titik lokasi" />
           <PointField
@@ -82,7 +91,8 @@ export default function MapStepSection({ value, onChange: change, isSaving }: Ma
             testId="pp-mode"
           />
           <Note>
-            Yang belum lengkap bisa diisi nanti. Usaha tampil di peta setelah kategori, wilayah, dan titik lokasi terisi.
+            Yang belum lengkap bisa diisi nanti. Usaha tampil di peta setelah kategori, wilayah, dan titik
+            lokasi terisi.
           </Note>
         </>
       )}

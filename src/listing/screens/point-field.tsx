@@ -87,7 +87,8 @@ function GpsAccuracyBadge({ fix }: { fix: GeoPointE6 }) {
     </Note>
   ) : (
     <NoticeCard tone="warning" testId="gps-weak">
-      Akurasi {accuracy} masih kurang tepat. Pindah ke dekat pintu toko, tunggu sebentar, lalu tekan "Coba lagi".
+      Akurasi {accuracy} masih kurang tepat. Pindah ke dekat pintu toko, tunggu sebentar, lalu tekan "Coba
+      lagi".
     </NoticeCard>
   )
 }

@@ -36,9 +36,16 @@ interface TypeWish {
   max?: number
 }
 
-const pickTypes = (wish: TypeWish) => push<readonly string[]>(close => <BusinessTypePicker {...wish} close={close} />)
+const pickTypes = (wish: TypeWish) =>
+  push<readonly string[]>(close => <BusinessTypePicker {...wish} close={close} />)
 
-function BusinessTypePicker({ title, offers, chosen, max, close }: TypeWish & { close: Close<readonly string[]> }) {
+function BusinessTypePicker({
+  title,
+  offers,
+  chosen,
+  max,
+  close,
+}: TypeWish & { close: Close<readonly string[]> }) {
   const [ticked, setTicked] = useState(chosen)
   const [search, setSearch] = useState('')
   const found = (search.trim() ? searchStoreTypes(search) : storeTypes).filter(offers)
@@ -48,7 +55,12 @@ function BusinessTypePicker({ title, offers, chosen, max, close }: TypeWish & { 
       tall
       onClose={close}
       top={
-        <SearchField label="Cari, mis. londri, cuci motor, boba" value={search} onChange={setSearch} testId="pp-type-search" />
+        <SearchField
+          label="Cari, mis. londri, cuci motor, boba"
+          value={search}
+          onChange={setSearch}
+          testId="pp-type-search"
+        />
       }
       bottom={
         <MainAction onClick={() => close(ticked)} testId="pp-pick-done">
@@ -59,7 +71,11 @@ function BusinessTypePicker({ title, offers, chosen, max, close }: TypeWish & { 
       {found.length > 0 ? (
         <TickRows
           label={title}
-          options={found.map(({ code, label, group }) => ({ value: code, label, detail: storeCategoryLabel(group) }))}
+          options={found.map(({ code, label, group }) => ({
+            value: code,
+            label,
+            detail: storeCategoryLabel(group),
+          }))}
           value={ticked}
           onChange={setTicked}
           max={max}

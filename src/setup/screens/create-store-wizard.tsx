@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { lazy, useState } from 'react'
 import { useAction, useAnswer } from '../../page/door'
 import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
@@ -11,6 +11,8 @@ import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
 import { GroupKindCards } from './group-kind-cards'
 import { TermsConsentBox } from './terms-consent-box'
+
+const MapStepSection = lazy(() => import('../../listing/screens/map-step'))
 
 const emptyForm = {
   name: '',
@@ -29,11 +31,12 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
   const initial = { ...emptyForm, kind: initialKind ?? groupKindPicker.defaultKind }
   const { form, change, field, takeFaults } = useForm(initial, 'setup')
   const [accepted, setAccepted] = useState(false)
-  const create = useAction('setup', 'create', { failed: takeFaults })
+  const [map, setMap] = useState(useAnswer('listing', 'mapStep'))
+  const create = useAction('setup', 'create', { done: message => message, failed: takeFaults })
 
   return (
     <PageFrame title="Buat toko baru" maxWidth={760}>
-      <Form onSubmit={() => create(form)}>
+      <Form onSubmit={() => create({ ...form, map })}>
         <SectionHeader title="Data usaha" />
         <TextField {...field('name')} label={businessNameLabel} capitalize="words" />
         <TextField {...field('address')} label="Alamat (opsional)" lines={2} />
@@ -42,6 +45,13 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
         <SectionHeader title={groupKindPicker.question} />
         <Note>{groupKindPicker.note}</Note>
         <GroupKindCards value={form.kind} onChange={kind => create.busy || change({ kind })} />
+        {map && (
+          <MapStepSection
+            value={map}
+            onChange={changes => setMap(now => ({ ...now!, ...changes }))}
+            isSaving={create.busy}
+          />
+        )}
 
         <SectionHeader title="Akun Pemilik" />
         <TextField {...field('ownerName')} label="Nama pemilik" capitalize="words" />

@@ -22,6 +22,7 @@ import { groupKindIcons } from './group-kind-cards'
 import { PaymentSettingsScreen } from './payment-settings-screen'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
 import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
+import { noPlace, placeText, SetupPlace } from './setup-place'
 
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
@@ -30,7 +31,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
   const [address, setAddress] = useState('')
-  const [area, setArea] = useState('')
+  const [where, setWhere] = useState(noPlace)
   const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code))
   const [blocks, setBlocks] = useState<TypedBlock[]>(
     hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
@@ -54,7 +55,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const save = () =>
     setUp({
       address,
-      area,
+      area: placeText(where),
       fees: newFees,
       houses: typedRanges(blocks),
       startMonth,
@@ -74,14 +75,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
             capitalize="words"
             testId="setup-address"
           />
-          <TextField
-            label="Kelurahan / desa"
-            hint="mis. Cipadung"
-            value={area}
-            onChange={setArea}
-            capitalize="words"
-            testId="setup-area"
-          />
+          <SetupPlace value={where} onChange={setWhere} />
         </>
       ),
     },

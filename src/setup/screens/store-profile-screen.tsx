@@ -1,3 +1,4 @@
+import { ListingStatusTile } from '../../listing/screens/listing-tile'
 import { useAction, useAnswer } from '../../page/door'
 import { SwitchRow } from '../../page/fields/choice-rows'
 import { useForm } from '../../page/fields/form'
@@ -46,6 +47,7 @@ export function StoreProfileScreen({ close }: { close: Close<void> }) {
         </MainAction>
       }
     >
+      <ListingStatusTile />
       <TextField {...field('name')} label={AppIdentity.current.businessNameLabel} capitalize="words" />
       <TextField {...field('address')} label="Alamat" lines={2} />
       <PhoneField {...field('phone')} label="No. HP / WhatsApp toko" />

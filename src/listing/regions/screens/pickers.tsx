@@ -24,7 +24,8 @@ export const pickServiceArea = (country: string) =>
 export const pickCountry = () => push<Country>(close => <CountryPicker close={close} />)
 
 /** One of the villages of a district. */
-export const pickVillage = (area: RegionRef) => push<RegionRef>(close => <SubareaPicker area={area} close={close} />)
+export const pickVillage = (area: RegionRef) =>
+  push<RegionRef>(close => <SubareaPicker area={area} close={close} />)
 
 /** Indonesia can always be chosen; the others are the server's. */
 function CountryPicker({ close }: { close: Close<Country> }) {
@@ -47,7 +48,9 @@ function CountryPicker({ close }: { close: Close<Country> }) {
       </RowGroup>
       <SearchField label="Cari negara lain" value={search} onChange={setSearch} testId="pp-country-search" />
       {isPending && <Waiting />}
-      {failure && <Text tone="error" testId="pp-country-error">{`${failure}\nNegara lain butuh internet.`}</Text>}
+      {failure && (
+        <Text tone="error" testId="pp-country-error">{`${failure}\nNegara lain butuh internet.`}</Text>
+      )}
       {found.length > 0 && (
         <RowGroup>
           {found.map(country => (

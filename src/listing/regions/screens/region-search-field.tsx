@@ -11,7 +11,12 @@ import { Note } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { errorMessageText } from '../../../shared/errors'
-import { foldRegionText, isIndonesiaCountry, isSearchable, type RegionPick } from '../../../shared/listing/regions'
+import {
+  foldRegionText,
+  isIndonesiaCountry,
+  isSearchable,
+  type RegionPick,
+} from '../../../shared/listing/regions'
 import { useLookup } from './use-lookup'
 
 /** The server is asked when the typing pauses; the phone's own data at every letter. */
@@ -50,7 +55,7 @@ export function RegionSearchField({ country, onPick, autoFocus, testId }: Region
         </Note>
       )}
       {hits.length > 0 && (
-        <RowGroup>
+        <RowGroup ref={showWithField}>
           {hits.map((hit, place) => (
             <ListRow
               key={place}
@@ -65,6 +70,11 @@ export function RegionSearchField({ country, onPick, autoFocus, testId }: Region
       )}
     </Stack>
   )
+}
+
+/** The hits would lie behind the keyboard. */
+function showWithField(hits: HTMLElement | null) {
+  hits?.parentElement?.scrollIntoView({ block: 'nearest' })
 }
 
 interface Search {

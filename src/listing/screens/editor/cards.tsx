@@ -27,7 +27,12 @@ export function FirstPublicationReviewBanner({ locationId }: { locationId: strin
       icon={<ListedIcon />}
       testId="pp-review"
       action={
-        <Button variant="filled" busy={confirm.busy} onClick={() => confirm(locationId)} testId="pp-review-ok">
+        <Button
+          variant="filled"
+          busy={confirm.busy}
+          onClick={() => confirm(locationId)}
+          testId="pp-review-ok"
+        >
           Sudah sesuai
         </Button>
       }
@@ -49,7 +54,9 @@ export function ListingSwitch({ editor, seed }: EditorProps) {
         testId="pp-listed"
       />
       <Note testId="pp-consent-text">
-        Nama, kategori, jam buka, lokasi, alamat, nomor WhatsApp, dan harga yang Anda tandai untuk outlet ini akan bisa dilihat siapa saja di aplikasi dan website Lumeka ({site}) dan bisa muncul di Google. Matikan kapan saja untuk menghapusnya dari Lumeka.
+        Nama, kategori, jam buka, lokasi, alamat, nomor WhatsApp, dan harga yang Anda tandai untuk outlet ini
+        akan bisa dilihat siapa saja di aplikasi dan website Lumeka ({site}) dan bisa muncul di Google.
+        Matikan kapan saja untuk menghapusnya dari Lumeka.
       </Note>
       {seed.switchDenial && <Note testId="pp-owner-only">{seed.switchDenial}</Note>}
       {listed && seed.listedAt && <Note>Dinyalakan {formatShortDateTime(seed.listedAt)}</Note>}

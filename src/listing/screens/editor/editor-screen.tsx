@@ -1,5 +1,5 @@
-import CollapseIcon from 'icon:keyboard_arrow_up'
 import ExpandIcon from 'icon:keyboard_arrow_down'
+import CollapseIcon from 'icon:keyboard_arrow_up'
 import SaveIcon from 'icon:save'
 import { useState } from 'react'
 import { Button } from '../../../page/buttons/button'
@@ -50,7 +50,12 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
       title="Tampil di aplikasi pelanggan"
       testId="pp-list"
       bottom={
-        <MainAction icon={<SaveIcon />} busy={save.busy} onClick={() => save(locationId, editor.form)} testId="pp-save">
+        <MainAction
+          icon={<SaveIcon />}
+          busy={save.busy}
+          onClick={() => save(locationId, editor.form)}
+          testId="pp-save"
+        >
           Simpan
         </MainAction>
       }
@@ -66,7 +71,11 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
       <ListingStatusCard {...parts} />
       <RequiredFields editor={editor} />
       {seed.shownPrices && (editor.form.listed || seed.isListed) && <PriceList shown={seed.shownPrices} />}
-      <Button icon={moreOpen ? <CollapseIcon /> : <ExpandIcon />} onClick={() => setMoreOpen(!moreOpen)} testId="pp-more">
+      <Button
+        icon={moreOpen ? <CollapseIcon /> : <ExpandIcon />}
+        onClick={() => setMoreOpen(!moreOpen)}
+        testId="pp-more"
+      >
         {moreOpen ? 'Sembunyikan isian tambahan' : 'Lengkapi profil (nama tampil, kontak, fasilitas, …)'}
       </Button>
       {moreOpen && <MoreFields {...parts} />}

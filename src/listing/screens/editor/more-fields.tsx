@@ -39,11 +39,35 @@ export function MoreFields({ editor, seed }: EditorProps) {
   return (
     <>
       <SectionHeader title="Lengkapi profil" />
-      <TextField {...field('name')} label="Nama yang dilihat pelanggan" help={`Kosong = ${seed.defaultName}`} maxLength={limits.nameMax} capitalize="words" />
-      <TextField {...field('description')} label="Deskripsi singkat" hint="mis. Laundry kiloan 1 hari jadi" lines={2} maxLength={limits.descriptionMax} testId="pp-desc" />
+      <TextField
+        {...field('name')}
+        label="Nama yang dilihat pelanggan"
+        help={`Kosong = ${seed.defaultName}`}
+        maxLength={limits.nameMax}
+        capitalize="words"
+      />
+      <TextField
+        {...field('description')}
+        label="Deskripsi singkat"
+        hint="mis. Laundry kiloan 1 hari jadi"
+        lines={2}
+        maxLength={limits.descriptionMax}
+        testId="pp-desc"
+      />
       {form.group && form.group !== OTHER_GROUP && <ExtraTypes editor={editor} group={form.group} />}
-      <TextField {...field('landmark')} label="Patokan" hint="mis. sebelah Indomaret, depan masjid" maxLength={limits.landmarkMax} />
-      <TextField {...field('postalCode')} label="Kode pos (opsional)" kind={atHome ? 'digits' : 'code'} maxLength={atHome ? 5 : 10} testId="pp-postal" />
+      <TextField
+        {...field('landmark')}
+        label="Patokan"
+        hint="mis. sebelah Indomaret, depan masjid"
+        maxLength={limits.landmarkMax}
+      />
+      <TextField
+        {...field('postalCode')}
+        label="Kode pos (opsional)"
+        kind={atHome ? 'digits' : 'code'}
+        maxLength={atHome ? 5 : 10}
+        testId="pp-postal"
+      />
       {form.area && <Village editor={editor} area={form.area} />}
 
       <SectionHeader title="Antar, jemput & panggilan" />
@@ -70,10 +94,22 @@ export function MoreFields({ editor, seed }: EditorProps) {
       <OptionChips {...field('amenities')} label="Fasilitas" options={amenities} testId="pp-amenity" />
 
       <SectionHeader title="Kontak" />
-      <PhoneField {...field('whatsapp')} label="No. WhatsApp (bila beda dari telepon)" hint={seed.phone ?? undefined} testId="pp-wa" />
+      <PhoneField
+        {...field('whatsapp')}
+        label="No. WhatsApp (bila beda dari telepon)"
+        hint={seed.phone ?? undefined}
+        testId="pp-wa"
+      />
       <TextField {...account('instagram')} label="Instagram" prefix="@" kind="code" testId="pp-ig" />
       <TextField {...account('tiktok')} label="TikTok" prefix="@" kind="code" testId="pp-tiktok" />
-      <TextField {...account('website')} label="Website" hint="https://…" kind="address" error={faults.social} testId="pp-web" />
+      <TextField
+        {...account('website')}
+        label="Website"
+        hint="https://…"
+        kind="address"
+        error={faults.social}
+        testId="pp-web"
+      />
 
       <TemporaryClosing editor={editor} />
       <SwitchRow
@@ -103,7 +139,11 @@ function ExtraTypes({ editor, group }: { editor: Editor; group: string }) {
       {types.length > 0 && (
         <RowGroup>
           {types.map(code => (
-            <ListRow key={code} title={storeCategoryLabel(code)} action={<RemoveButton onClick={() => onChange(without(types, code))} />} />
+            <ListRow
+              key={code}
+              title={storeCategoryLabel(code)}
+              action={<RemoveButton onClick={() => onChange(without(types, code))} />}
+            />
           ))}
         </RowGroup>
       )}
@@ -160,7 +200,13 @@ function TemporaryClosing({ editor }: { editor: Editor }) {
       </Inline>
       <FaultLines editor={editor} of={['tempClosedUntil']} />
       {until && (
-        <TextField {...editor.field('tempClosedNote')} label="Catatan" hint="mis. Libur Lebaran" maxLength={limits.tempClosedNoteMax} testId="pp-closed-note" />
+        <TextField
+          {...editor.field('tempClosedNote')}
+          label="Catatan"
+          hint="mis. Libur Lebaran"
+          maxLength={limits.tempClosedNoteMax}
+          testId="pp-closed-note"
+        />
       )}
     </>
   )

@@ -40,7 +40,12 @@ export function PendingPointCard({ proposal, onApproved }: PendingPointProps) {
           <Button variant="text" busy={reject.busy} onClick={askAndReject} testId={`pending-reject-${id}`}>
             Tolak
           </Button>
-          <Button variant="filled" busy={approve.busy} onClick={() => approve(id, true, at)} testId={`pending-approve-${id}`}>
+          <Button
+            variant="filled"
+            busy={approve.busy}
+            onClick={() => approve(id, true, at)}
+            testId={`pending-approve-${id}`}
+          >
             Setujui
           </Button>
         </>

@@ -41,7 +41,8 @@ export function PriceList({ shown }: { shown: readonly PublicPriceItem[] }) {
     <>
       <SectionHeader title={`${title} (maks. ${pricesMax})`} />
       <Note>
-        Centang layanan/produk yang harganya ingin Anda tampilkan. "Mulai dari Rp…" dihitung dari yang termurah.
+        Centang layanan/produk yang harganya ingin Anda tampilkan. "Mulai dari Rp…" dihitung dari yang
+        termurah.
       </Note>
       {shown.length === 0 ? (
         <Note testId="pp-prices-empty">Belum ada yang dipilih.</Note>

@@ -34,7 +34,13 @@ export function RequiredFields({ editor }: { editor: Editor }) {
       {form.group && <MainTypes editor={editor} group={form.group} />}
 
       <RegionFields editor={editor} />
-      <TextField {...field('address')} label="Alamat" hint="Jalan, nomor, RT/RW" lines={2} capitalize="words" />
+      <TextField
+        {...field('address')}
+        label="Alamat"
+        hint="Jalan, nomor, RT/RW"
+        lines={2}
+        capitalize="words"
+      />
 
       <SectionHeader title="Titik lokasi" />
       <PointField
@@ -42,7 +48,9 @@ export function RequiredFields({ editor }: { editor: Editor }) {
         onChange={point => change({ point }, ['location'])}
         country={form.countryCode}
         help="Di Google Maps: tekan lama lokasi outlet → salin koordinat, atau Bagikan → Salin link"
-        confirmation={({ latE6, lngE6 }) => `✓ Titik terbaca: ${formatE6Degrees(latE6)}, ${formatE6Degrees(lngE6)}`}
+        confirmation={({ latE6, lngE6 }) =>
+          `✓ Titik terbaca: ${formatE6Degrees(latE6)}, ${formatE6Degrees(lngE6)}`
+        }
         error={faults.location}
       />
 
@@ -66,7 +74,9 @@ function MainTypes({ editor, group }: { editor: Editor; group: string }) {
           Jenis usaha
         </Heading>
         <Note>
-          {types.length < 2 ? 'Boleh lebih dari satu.' : 'Yang pertama tampil di kartu. Ketuk ★ untuk menjadikan utama.'}
+          {types.length < 2
+            ? 'Boleh lebih dari satu.'
+            : 'Yang pertama tampil di kartu. Ketuk ★ untuk menjadikan utama.'}
         </Note>
       </Stack>
       {types.length > 0 && (
@@ -139,7 +149,12 @@ function RegionFields({ editor }: { editor: Editor }) {
       >
         <Text>Negara: {countryName}</Text>
       </Beside>
-      <RegionSearchField key={countryCode} country={countryCode} onPick={changePlace} testId="pp-region-search" />
+      <RegionSearchField
+        key={countryCode}
+        country={countryCode}
+        onPick={changePlace}
+        testId="pp-region-search"
+      />
       {summary && (
         <RowGroup>
           <ListRow

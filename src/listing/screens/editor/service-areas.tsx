@@ -22,7 +22,8 @@ export function ServiceAreas({ editor }: { editor: Editor }) {
   const atHome = isIndonesiaCountry(countryCode)
   const known = useLookup(() => ask('regions', 'labels', areas)).result
   const [picked, setPicked] = useState<Record<string, string>>({})
-  const serviceAreaLabel = (key: string) => picked[key] ?? known?.[key] ?? (atHome ? key : `Area ${key.slice(0, 6)}…`)
+  const serviceAreaLabel = (key: string) =>
+    picked[key] ?? known?.[key] ?? (atHome ? key : `Area ${key.slice(0, 6)}…`)
 
   async function add() {
     if (areas.length >= serviceAreasMax) return showInfoSnackbar(`Area layanan maksimal ${serviceAreasMax}`)
