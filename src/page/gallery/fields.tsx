@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatGeoPointE6 } from '../../shared/listing/map-point'
 import { CountedAmountField, RupiahAmountField } from '../fields/amount-field'
 import { ChipLine, ChoiceChipRow, FilterChip, ManyChoiceChipRow } from '../fields/choice-chips'
 import { CheckRow, RadioRows, Switch, SwitchRow } from '../fields/choice-rows'
@@ -10,6 +11,7 @@ import { SegmentedChoice } from '../fields/segmented-choice'
 import { SelectField } from '../fields/select-field'
 import { Stepper } from '../fields/stepper'
 import { PhoneField, PinField, TextField } from '../fields/text-field'
+import { UseCurrentLocationButton } from '../location'
 import { ListRow } from '../rows/list-row'
 import { SectionHeader } from '../rows/section-header'
 
@@ -68,6 +70,7 @@ function TypedFields() {
         onChange={() => {}}
       />
       <TextField label="Nama kelompok" disabled value="RT 05 Melati" onChange={() => {}} />
+      <UseCurrentLocationButton onFix={fix => setNote(formatGeoPointE6(fix))} />
     </>
   )
 }

@@ -3,7 +3,7 @@ import CollapseIcon from 'icon:keyboard_arrow_up'
 import SaveIcon from 'icon:save'
 import { useState } from 'react'
 import { Button } from '../../../page/buttons/button'
-import { useAction, useAnswer } from '../../../page/door'
+import { actQuietly, useAction, useAnswer } from '../../../page/door'
 import { useForm } from '../../../page/fields/form'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
@@ -31,11 +31,10 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
   const [moreOpen, setMoreOpen] = useState(false)
   const parts = { editor, seed }
 
-  const publish = useAction('listing', 'publish')
   const save = useAction('listing', 'save', {
     done: changed => (changed ? 'Profil peta disimpan' : 'Tidak ada perubahan'),
     then: () => {
-      publish()
+      actQuietly('listing', 'publish')
       close()
     },
     failed: error => {
