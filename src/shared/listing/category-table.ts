@@ -43,7 +43,7 @@ export const storeCategoryTable: readonly { code: string; label: string; icon: s
   { code: 'cakep', label: 'Kecantikan & Perawatan', icon: 'spa', types: [
     ['barbershop', 'Barbershop', 'content_cut', 'pangkas rambut, cukur, potong rambut pria'],
     ['salon', 'Salon', 'face_3', 'potong rambut, creambath, smoothing, cat rambut'],
-    ['mua', 'Make-up artist (MUA)', 'face_retouching_natural', 'makeup, rias pengantin, rias wisuda, dandan'],
+    ['mua', 'Make-up artist (MUA)', 'brush', 'makeup, rias pengantin, rias wisuda, dandan'],
     ['nail-art', 'Nail art', 'back_hand', 'kuku, manikur, pedikur, kuteks'],
     ['eyelash-extension', 'Eyelash extension', 'visibility', 'bulu mata, lash lift, tanam bulu mata'],
     ['skincare-facial', 'Skincare & facial', 'face', 'perawatan wajah, jerawat, totok wajah'],
@@ -53,7 +53,7 @@ export const storeCategoryTable: readonly { code: string; label: string; icon: s
     ['refleksi', 'Refleksi', 'footprint', 'pijat kaki, refleksiologi, akupresur'],
     ['bekam', 'Bekam', 'healing', 'hijamah, kop, kerokan'],
     ['baby-spa', 'Baby spa', 'child_care', 'pijat bayi, renang bayi, cukur bayi'],
-    ['waxing', 'Waxing', 'auto_awesome', 'cabut bulu, sugaring, threading'],
+    ['waxing', 'Waxing', 'spa', 'cabut bulu, sugaring, threading'],
     ['postur-stretching', 'Postur & stretching', 'self_improvement', 'peregangan, kretek, pegal'],
   ] },
   { code: 'kinclong', label: 'Cuci & Kebersihan', icon: 'local_laundry_service', types: [
@@ -70,7 +70,7 @@ export const storeCategoryTable: readonly { code: string; label: string; icon: s
   ] },
   { code: 'kendaraan', label: 'Kendaraan', icon: 'directions_car', types: [
     ['cuci-kendaraan', 'Cuci motor & mobil', 'local_car_wash', 'cuci motor, cuci mobil, steam, car wash, doorsmeer'],
-    ['detailing-coating', 'Detailing & coating', 'auto_fix_high', 'poles, salon mobil, nano keramik'],
+    ['detailing-coating', 'Detailing & coating', 'directions_car', 'poles, salon mobil, nano keramik'],
     ['bengkel-motor', 'Bengkel motor', 'two_wheeler', 'servis motor, ganti oli, tune up'],
     ['bengkel-mobil', 'Bengkel mobil', 'car_repair', 'servis mobil, spooring, ketok, ac mobil'],
     ['montir-panggilan', 'Montir panggilan', 'build', 'mogok, mekanik, bengkel keliling'],
@@ -85,7 +85,7 @@ export const storeCategoryTable: readonly { code: string; label: string; icon: s
   { code: 'servis', label: 'Servis & Perbaikan', icon: 'home_repair_service', types: [
     ['service-ac', 'Servis AC', 'mode_fan', 'cuci ac, freon, pasang ac, ac bocor'],
     ['teknisi-elektronik', 'Teknisi elektronik', 'tv', 'servis tv, kipas angin, speaker, reparasi'],
-    ['servis-hp-laptop', 'Servis HP & laptop', 'phonelink_setup', 'ganti lcd, komputer, instal ulang, printer'],
+    ['servis-hp-laptop', 'Servis HP & laptop', 'devices', 'ganti lcd, komputer, instal ulang, printer'],
     ['servis-kulkas-mesin-cuci', 'Servis kulkas & mesin cuci', 'kitchen', 'lemari es, freezer, dispenser'],
     ['tukang-kunci', 'Tukang kunci', 'key', 'duplikat kunci, ahli kunci, gembok'],
     ['servis-pompa-air', 'Servis pompa air', 'water_pump', 'jet pump, sumur bor, mesin air'],
