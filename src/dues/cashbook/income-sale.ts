@@ -1,8 +1,9 @@
-import { saleMethodForBillMethod } from '../../billing/payment-methods'
+import { allowedBillPaymentMethods, saleMethodForBillMethod } from '../../billing/payment-methods'
 import { ensureServiceVariantForSku } from '../../billing/service-variants'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import type { ServiceContext } from '../../core/service-context'
 import { checkoutSaleWithoutStock } from '../../sales/checkout'
+import { AppError } from '../../shared/errors'
 
 interface IncomeSale {
   idempotencyKey: string
@@ -13,11 +14,13 @@ interface IncomeSale {
   amount: number
   /** One of the bills' methods. */
   method: string
+  /** Who paid, where the group knows. */
+  customerId?: string
 }
 
 /** Money that comes without a bill, as a sale; answers its id. The caller's transaction gives it to a fund. */
 export function postIncomeSale(context: ServiceContext, sale: IncomeSale): string {
-  const { idempotencyKey, line, detail, amount, method } = sale
+  const { idempotencyKey, line, detail, amount, method, customerId } = sale
   openDuesAutoShift(context)
   const variantId = ensureServiceVariantForSku(context, line.sku, line.text)
   const note = detail ? `${line.text} · ${detail}` : line.text
@@ -26,5 +29,15 @@ export function postIncomeSale(context: ServiceContext, sale: IncomeSale): strin
     lines: [{ key: line.key, variantId, qtyMilli: 1000, unitPriceOverride: amount, note }],
     payments: [{ method: saleMethodForBillMethod(method), amount }],
     note,
+    customerId,
   }).saleId
+}
+
+/** What a resident left with the group is no new money. */
+export const incomeMethods = (context: ServiceContext) =>
+  allowedBillPaymentMethods(context).filter(method => method !== 'SALDO')
+
+export function requireIncomeMethod(context: ServiceContext, method: string): void {
+  if (!incomeMethods(context).some(allowed => allowed === method))
+    throw new AppError('FORBIDDEN', 'Cara bayar ini tidak bisa dipakai')
 }

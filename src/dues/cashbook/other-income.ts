@@ -1,15 +1,14 @@
-import { allowedBillPaymentMethods } from '../../billing/payment-methods'
 import { insertAuditLog } from '../../core/audit-log'
 import { editionConfig } from '../../core/config'
 import { inTransaction, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
-import { AppError, newInvalidError } from '../../shared/errors'
+import { newInvalidError } from '../../shared/errors'
 import { incomeKinds } from '../../shared/labels/cashbook'
 import { insertCashLink } from '../ledger/cash-links'
 import { listActiveFunds } from '../ledger/funds'
 import { cleanExpenseText } from './expense-rules'
-import { postIncomeSale } from './income-sale'
+import { postIncomeSale, requireIncomeMethod } from './income-sale'
 
 export interface OtherIncomeInput {
   /** The form's own: saved twice, the income counts once. */
@@ -28,8 +27,7 @@ export function recordOtherIncome(context: ServiceContext, income: OtherIncomeIn
   requireNotCollectorForOutflow(context)
   requirePermission(context, 'sales.checkout')
   if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
-  if (!otherIncomeMethods(context).some(allowed => allowed === method))
-    throw new AppError('FORBIDDEN', 'Cara bayar ini tidak bisa dipakai')
+  requireIncomeMethod(context, method)
   const idempotencyKey = `vivov-in|${income.requestKey}`
   const recorded = queryOne<{ id: string }>(db, 'SELECT id FROM sales WHERE idempotency_key = ?', [
     idempotencyKey,
@@ -52,7 +50,3 @@ export function recordOtherIncome(context: ServiceContext, income: OtherIncomeIn
     return saleId
   })
 }
-
-/** What a resident left with the group is no new money. */
-export const otherIncomeMethods = (context: ServiceContext) =>
-  allowedBillPaymentMethods(context).filter(method => method !== 'SALDO')

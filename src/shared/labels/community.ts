@@ -1,3 +1,5 @@
+import { labelOf } from './label-of'
+
 export const announcementLevels = [
   { code: 'INFO', label: 'Info' },
   { code: 'PENTING', label: 'Penting' },
@@ -88,6 +90,8 @@ export const campaignStatuses = [
 
 export type CampaignStatus = (typeof campaignStatuses)[number]['code']
 
+export const campaignStatusLabel = (status: string): string => labelOf(campaignStatuses, status)
+
 export const campaignTemplates = [
   { code: 'hutri', name: 'Vivov HUT RI', purpose: 'Untuk lomba dan hiasan 17 Agustus', mandatory: false },
   { code: 'duka', name: 'Santunan duka', purpose: 'Untuk keluarga warga yang berduka', mandatory: false },
@@ -114,6 +118,8 @@ export const reliefStatuses = [
 ] as const
 
 export type ReliefStatus = (typeof reliefStatuses)[number]['code']
+
+export const reliefStatusLabel = (status: string): string => labelOf(reliefStatuses, status)
 
 export const relief = {
   reasons: [

@@ -15,7 +15,7 @@ import { expenseCategories } from '../../../shared/labels/cashbook'
 import { computeVivovBalances } from '../../ledger/balances'
 import { generalFund, TITIPAN } from '../../ledger/funds'
 import { loadExpenseRecord } from '../expense-records'
-import { otherIncomeMethods } from '../other-income'
+import { incomeMethods } from '../income-sale'
 import { listExpensePhotoIds } from '../photos'
 
 /** What the forms for money out, money in, moves and transfers offer. */
@@ -30,7 +30,7 @@ export function loadMoneyForm(context: ServiceContext) {
     generalFundName: generalFund(db)?.name,
     accounts,
     expenseCategories: expenseCategoriesForGroup(db),
-    incomeMethods: otherIncomeMethods(context),
+    incomeMethods: incomeMethods(context),
     receiptPhotoAtIdr,
     approvalAtIdr,
     /** Whoever may approve as chair isn't asked for the chair's PIN. */

@@ -12,8 +12,9 @@ import {
   periodLabel,
   previousPeriodKey,
 } from '../../../shared/periods'
-import { campaignProgress, listVivovCampaigns, type VivovCampaign } from '../../community/campaigns'
-import { listVivovReliefs } from '../../community/reliefs'
+import { listVivovCampaigns, type VivovCampaign } from '../../community/campaigns/campaigns'
+import { campaignProgress } from '../../community/campaigns/progress'
+import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsBefore } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'

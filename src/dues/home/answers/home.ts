@@ -12,7 +12,11 @@ import { nextClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../../closings/closings'
-import { listVivovReliefs, reliefEndingReminderText, reliefsEndingSoon } from '../../community/reliefs'
+import {
+  listVivovReliefs,
+  reliefEndingReminderText,
+  reliefsEndingSoon,
+} from '../../community/reliefs/reliefs'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listLongUnpaidMembers } from '../../members/answers/long-unpaid'
 import { countPaidMembers } from '../../members/bill-board'

@@ -2,7 +2,7 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeNames } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
-import { listVivovReliefs } from '../../community/reliefs'
+import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { loadMemberBillBoard } from '../bill-board'
 import { listMemberClasses } from '../classes'
 import { loadVivovMembers, shownContactName, type VivovMember } from '../members'

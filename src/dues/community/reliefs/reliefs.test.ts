@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { insertRow } from '../../core/database'
-import type { NewRow } from '../../core/schema/rows'
-import { aGroup } from '../../testing/group'
-import { saveFeeCatalogEntry } from '../members/fees'
-import { createMemberFromForm } from '../members/save-member'
+import { insertRow } from '../../../core/database'
+import type { NewRow } from '../../../core/schema/rows'
+import { aGroup } from '../../../testing/group'
+import { saveFeeCatalogEntry } from '../../members/fees'
+import { createMemberFromForm } from '../../members/save-member'
 import { getVivovRelief, listVivovReliefs, reliefLabel } from './reliefs'
 
 test('those that wait come first, each with its member and fee', async () => {

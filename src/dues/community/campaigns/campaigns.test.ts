@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { insertRow } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import type { NewRow } from '../../core/schema/rows'
-import { aBilledHouse } from '../../testing/billed-house'
-import { aGroup, moveClock } from '../../testing/group'
-import { campaignProgress, listVivovCampaigns, requireCampaign } from './campaigns'
+import { insertRow } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import type { NewRow } from '../../../core/schema/rows'
+import { aBilledHouse } from '../../../testing/billed-house'
+import { aGroup, moveClock } from '../../../testing/group'
+import { listVivovCampaigns, requireCampaign } from './campaigns'
+import { campaignProgress } from './progress'
 
 const stamps = { created_at: '', updated_at: '' }
 

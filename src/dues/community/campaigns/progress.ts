@@ -1,0 +1,80 @@
+import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { groupKindWords } from '../../../group/group-kind'
+import { todayKeyInZone } from '../../../group/settings'
+import { publicReport } from '../../../shared/labels/community'
+import { formatRupiah } from '../../../shared/money'
+import { campaignPeriodKey, campaignTargetMembers, type VivovCampaign } from './campaigns'
+
+export interface CampaignProgress {
+  collected: number
+  payers: number
+  /** Of how many. */
+  base: number
+  overdue: boolean
+  /** 0 to 100; none without a target. */
+  percent: number | null
+  targetReached: boolean
+  text: string
+}
+
+export function campaignProgress({ db }: ServiceContext, campaign: VivovCampaign): CampaignProgress {
+  const { mandatory, targetIdr, status, dueOn } = campaign
+  const bills = sumBills(db, campaign)
+  const gifts = sumGifts(db, campaign)
+  const collected = bills.paid + gifts.amount
+  const payers = mandatory ? bills.settled : gifts.givers
+  const base = mandatory ? bills.count : campaignTargetMembers(db, campaign).length
+  const ofTarget = targetIdr > 0 ? ` dari ${formatRupiah(targetIdr)}` : ''
+  const member = groupKindWords(db).member.toLowerCase()
+  return {
+    collected,
+    payers,
+    base,
+    overdue: status === 'AKTIF' && !!dueOn && todayKeyInZone(db) > dueOn,
+    percent: targetIdr > 0 ? Math.min(Math.max(Math.floor((collected * 100) / targetIdr), 0), 100) : null,
+    targetReached: targetIdr > 0 && collected >= targetIdr,
+    text: `Terkumpul ${formatRupiah(collected)}${ofTarget} · ${payers} dari ${base} ${member}`,
+  }
+}
+
+const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
+  queryOne<{ paid: number; settled: number; count: number }>(
+    db,
+    `SELECT coalesce(sum(paid_idr), 0) AS paid, count(CASE status WHEN 'PAID' THEN 1 END) AS settled, count(*) AS count
+     FROM bill_invoices WHERE app = 'VIVOV' AND period = ? AND deleted_at IS NULL
+       AND status NOT IN ('DRAFT', 'READY', 'WAITING_METER', 'VOID')`,
+    [campaignPeriodKey(code)],
+  )!
+
+/** A gift whose sale was voided, or given back whole, is none. Its sale may still be on its way from another phone. */
+const STANDING_GIFTS = `vivov_contributions g LEFT JOIN vivov_members m ON m.id = g.member_id
+  WHERE g.campaign_id = ? AND g.deleted_at IS NULL AND NOT EXISTS (
+    SELECT 1 FROM sales s WHERE s.id = g.sale_id AND (s.status = 'VOIDED' OR s.refunded_total >= s.grand_total))`
+
+/** Who gave without a name, or from outside the group, counts with the money only. */
+const sumGifts = (db: AppDatabase, { id }: VivovCampaign) =>
+  queryOne<{ amount: number; givers: number }>(
+    db,
+    `SELECT coalesce(sum(g.amount_idr), 0) AS amount, count(DISTINCT CASE g.anonymous WHEN 0 THEN g.member_id END) AS givers
+     FROM ${STANDING_GIFTS}`,
+    [id],
+  )!
+
+export interface CampaignContribution {
+  id: string
+  amount: number
+  at: string
+  /** A member's code, or the name that was typed. Nothing here tells who gave without a name. */
+  donorLabel: string
+}
+
+/** The newest first. */
+export const listCampaignContributions = (db: AppDatabase, campaignId: string): CampaignContribution[] =>
+  queryAll(
+    db,
+    `SELECT g.id, g.amount_idr AS amount, g.at,
+       CASE g.anonymous WHEN 0 THEN coalesce(g.donor_label, m.code, '') ELSE ? END AS donorLabel
+     FROM ${STANDING_GIFTS} ORDER BY g.at DESC, g.id`,
+    [publicReport.anonymousDonor, campaignId],
+  )
