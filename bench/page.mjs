@@ -47,7 +47,7 @@ try {
       readStamps(await inNewBrowser(page => page.trace(() => takePayment(page, 2 * rounds.length)))),
     )
   report(rounds.slice(UNCOUNTED_ROUNDS))
-  console.log(`compressed: ${downloadSizes()}`)
+  console.log(`the larger files, compressed: ${downloadSizes()}`)
   await reportFiles(profile, address)
 } finally {
   await server.close()
@@ -176,7 +176,7 @@ function downloadSizes() {
   const folder = join(outDir, 'assets')
   const kB = name => Math.round(gzipSync(readFileSync(join(folder, name))).length / 1000)
   return readdirSync(folder)
-    .filter(name => /\.(js|css|wasm)$/.test(name) && !/proxy|bare/.test(name))
+    .filter(name => /\.(js|css|wasm)$/.test(name) && !/proxy|bare/.test(name) && kB(name) >= 5)
     .map(name => `${name} ${kB(name)} kB`)
     .join(', ')
 }

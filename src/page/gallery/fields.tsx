@@ -1,9 +1,12 @@
+import DeleteIcon from 'icon:delete'
 import { useState } from 'react'
 import { formatGeoPointE6 } from '../../shared/listing/map-point'
+import { IconButton } from '../buttons/button'
 import { CountedAmountField, RupiahAmountField } from '../fields/amount-field'
 import { ChipLine, ChoiceChipRow, FilterChip, ManyChoiceChipRow } from '../fields/choice-chips'
 import { CheckRow, RadioRows, Switch, SwitchRow } from '../fields/choice-rows'
 import { DateField } from '../fields/date-field'
+import { FieldLine } from '../fields/field-frame'
 import { MonthStepper } from '../fields/month-stepper'
 import { PercentField } from '../fields/percent-field'
 import { SearchField } from '../fields/search-field'
@@ -52,6 +55,11 @@ function TypedFields() {
         onChange={setName}
         testId="name"
       />
+      <FieldLine>
+        <TextField label="Blok" value="A" onChange={() => {}} />
+        <TextField label="Nomor" value="12" onChange={() => {}} />
+        <IconButton icon={<DeleteIcon />} label="Hapus" />
+      </FieldLine>
       <PhoneField label="No. HP / WA" value={phone} onChange={setPhone} />
       <TextField
         label="Username"

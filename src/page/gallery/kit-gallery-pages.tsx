@@ -24,7 +24,7 @@ import { TitleBar } from '../frame/title-bar'
 import { Beside, Card, Divider, Emblem, Inline } from '../layout/stacks'
 import { Heading, Note, Text } from '../layout/text'
 import { useIsWideLayout } from '../look/window-size'
-import { showErrorSnackbar, showInfoSnackbar, useUndoBar } from '../messages/messages'
+import { showErrorSnackbar, showInfoSnackbar, showNoticeSnackbar, useUndoBar } from '../messages/messages'
 import { EmptyStateText } from '../rows/empty-state'
 import { ListRow } from '../rows/list-row'
 import { LongList } from '../rows/long-list'
@@ -157,6 +157,10 @@ export function DialogsPage({ onWork }: { onWork: () => void }) {
       async () => say(await tickFromList({ title: 'Pilih rumah', ...house, confirmLabel: 'Pilih', max: 3 })),
     ],
     ['Pesan', () => showInfoSnackbar('Tersimpan')],
+    [
+      'Kabar yang menunggu',
+      () => showNoticeSnackbar('Ada balasan.', { label: 'Lihat', run: () => say('dilihat') }),
+    ],
     ['Pesan salah', () => showErrorSnackbar(new AppError('INVALID', 'Nominal tidak valid'))],
     [
       'Pesan dengan detail teknis',
