@@ -6,6 +6,7 @@ import { AppError } from './shared/errors'
 import { MAIN_DATABASE } from './shell/start-up'
 import { aGroup, aPhone, moveClock } from './testing/group'
 import { access } from './testing/rights/access'
+import { announcements } from './testing/rights/announcements'
 import { arisan } from './testing/rights/arisan'
 import { type Asker, everybody, type Right, type Rights } from './testing/rights/askers'
 import { backup } from './testing/rights/backup'
@@ -34,6 +35,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   access,
   backup,
   arisan,
+  announcements,
   bills,
   boxes,
   cash,

@@ -9,6 +9,7 @@ import { boxes } from './dues/cashbook/boxes/door'
 import { cashbook } from './dues/cashbook/door'
 import { closings } from './dues/closings/door'
 import { officers } from './dues/closings/officers/door'
+import { announcements } from './dues/community/announcements/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
 import { listing } from './listing/door'
@@ -39,6 +40,7 @@ export const doors = {
   members,
   cashbook,
   arisan,
+  announcements,
   sync,
   boxes,
   closings,

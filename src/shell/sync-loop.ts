@@ -1,6 +1,6 @@
 import type { AppEnv } from '../app/environment'
 import { isJoining, syncEnabled } from '../core/sync-settings'
-import { duesNotificationLevel, type NotificationLevel } from '../dues/community/notification-level'
+import { duesNotificationLevel, type NotificationLevel } from '../dues/community/announcements/announcements'
 import { continueJoin } from '../sync/join'
 import { syncNow } from '../sync/run'
 

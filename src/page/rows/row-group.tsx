@@ -4,14 +4,16 @@ import styles from './row-group.module.css'
 interface RowGroupProps {
   /** Stands out from the others: somebody waits for it. */
   urgent?: boolean
+  /** Deep red in light and dark alike: people are in danger. */
+  alarm?: boolean
   ref?: Ref<HTMLDivElement>
   testId?: string
   children: ReactNode
 }
 
 /** One surface for rows that belong together, parted by thin lines. */
-export const RowGroup = ({ urgent, ref, testId, children }: RowGroupProps) => (
-  <div ref={ref} className={styles.group} data-urgent={urgent} data-testid={testId}>
+export const RowGroup = ({ urgent, alarm, ref, testId, children }: RowGroupProps) => (
+  <div ref={ref} className={styles.group} data-urgent={urgent} data-alarm={alarm} data-testid={testId}>
     {children}
   </div>
 )

@@ -1,8 +1,16 @@
 import { useEffect } from 'react'
-import { actQuietly, useAnswer } from '../../page/door'
+import { openAnnouncement } from '../../dues/community/announcements/screens/announcement-detail-screen'
+import { openAnnouncements } from '../../dues/community/announcements/screens/announcements-screen'
+import { actQuietly, ask, useAnswer } from '../../page/door'
+import { runWithFeedback } from '../../page/feedback'
 import { showNoticeSnackbar } from '../../page/messages/messages'
 import { currentPushToken, watchPushMessages } from '../../page/push'
-import { type PushNews, pushRouteForNotification, supportReplyTicketNumber } from '../../shared/push-messages'
+import {
+  type PushNews,
+  type PushRoute,
+  pushRouteForNotification,
+  supportReplyTicketNumber,
+} from '../../shared/push-messages'
 import { openTicket } from './support-ticket-screen'
 
 /** Shows nothing. While somebody is signed in it acts on push messages and on the team's replies. */
@@ -25,7 +33,17 @@ function onPushMessage({ push, wasOpened }: PushNews): void {
   const ticket = supportReplyTicketNumber(push)
   if (ticket && wasOpened) openFromNotification(ticket)
   else if (ticket) actQuietly('support', 'lookForReplies')
-  else if (pushRouteForNotification(push)) actQuietly('sync', 'now')
+  const route = pushRouteForNotification(push)
+  if (route && wasOpened) runWithFeedback(() => openPushRoute(route))
+  if (route) actQuietly('sync', 'now')
+}
+
+async function openPushRoute(route: PushRoute): Promise<void> {
+  if (!route.startsWith('emergency')) return
+  // One that another phone has raised may still be on its way: the list shows it as soon as it is here.
+  const id = route.slice('emergency:'.length)
+  if (await ask('announcements', 'exists', id)) openAnnouncement(id)
+  else openAnnouncements()
 }
 
 let lastOpened: { number: string; at: number } | undefined

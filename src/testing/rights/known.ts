@@ -9,6 +9,7 @@ import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
 import { setCollectorBlocks } from '../../dues/cashbook/collectors/collectors'
 import { recordVivovExpense } from '../../dues/cashbook/expenses'
 import { listExpensePhotoIds } from '../../dues/cashbook/photos'
+import { createAnnouncement } from '../../dues/community/announcements/announcements'
 import { generalFundId, listBookCashAccounts } from '../../dues/ledger/funds'
 import { createMemberFromForm } from '../../dues/members/save-member'
 import { vivovPhotoPath } from '../../group/photo-cloud'
@@ -46,6 +47,12 @@ export function fillWithKnownThings({ db, context: owner, as }: TestGroup) {
   issueArisanRoundDeposits(owner, arisan.rounds[0])
   drawArisanRound(owner, arisan.rounds[0])
   return {
+    announcementId: createAnnouncement(owner, {
+      title: 'Banjir',
+      body: '',
+      level: 'DARURAT',
+      target: { mode: 'BLOK', blocks: ['B'] },
+    }),
     arisanId: arisan.id,
     roundId: arisan.rounds[0],
     month,

@@ -7,5 +7,6 @@ import { loadDuesSettings } from '../../../group/settings'
 export const loadSettingsPage = (context: ServiceContext) => ({
   kind: currentGroupKind(context.db),
   worship: loadDuesSettings(context.db).worship,
+  collectorEmergency: loadDuesSettings(context.db).collectorEmergency,
   ...officerRights(context),
 })

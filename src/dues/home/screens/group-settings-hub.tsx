@@ -1,6 +1,6 @@
 import { OwnerAccountCard } from '../../../access/screens/owner-account/account-card'
 import { useAction, useAnswer } from '../../../page/door'
-import { RadioRows } from '../../../page/fields/choice-rows'
+import { RadioRows, SwitchRow } from '../../../page/fields/choice-rows'
 import { PageFrame } from '../../../page/frame/frame'
 import { Note } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
@@ -17,6 +17,7 @@ export function GroupSettingsHub() {
   const { kind, worship, canManage, canChangeSettings, isOwner } = settings
   const changeKind = useAction('home', 'changeKind')
   const setWorshipKind = useAction('home', 'setWorshipKind')
+  const setCollectorEmergency = useAction('announcements', 'setCollectorEmergency')
   const rowsOf = (entries: typeof settingsEntries) => {
     const rows = offeredEntries(entries, settings).map(({ label, ...row }) => (
       <ListRow key={row.testId} title={label} {...row} />
@@ -43,6 +44,17 @@ export function GroupSettingsHub() {
         menyesuaikan.
       </Note>
       {rowsOf(upperSettingsEntries)}
+      {canManage && canChangeSettings && (
+        <RowGroup>
+          <SwitchRow
+            label="Penagih boleh kirim DARURAT"
+            detail="Info dan Penting tetap hanya pengurus"
+            value={settings.collectorEmergency}
+            onChange={setCollectorEmergency.everyTime}
+            testId="settings-collector-emergency"
+          />
+        </RowGroup>
+      )}
       {kind === 'IBADAH' && canManage && canChangeSettings && (
         <RadioRows
           label="Rumah ibadah"

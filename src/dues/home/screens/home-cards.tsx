@@ -21,6 +21,7 @@ import { openBoxCountForm } from '../../cashbook/boxes/screens/box-count-form'
 import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors-cash-card'
 import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
 import { openClosing } from '../../closings/screens/closing-screen'
+import { ActiveAnnouncementCards } from '../../community/announcements/screens/announcement-cards'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
 import { NewsCard } from './news-card'
@@ -195,6 +196,7 @@ const EndingReliefCards = ({ figures }: HomeCardProps) =>
 /** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
 export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   BoxButton,
+  ActiveAnnouncementCards,
   OtherGroupCard,
   MembersCard,
   ReadyBillsCard,

@@ -1,4 +1,5 @@
 import ReportsIcon from 'icon:bar_chart'
+import AnnounceIcon from 'icon:campaign'
 import ArisanIcon from 'icon:casino'
 import ClassesIcon from 'icon:category'
 import MembersIcon from 'icon:groups'
@@ -14,6 +15,7 @@ import { ArisanListScreen } from '../../arisan/screens/arisan-list'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
+import { AnnouncementsScreen } from '../../community/announcements/screens/announcements-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { type FeatureTile, FeatureTiles } from './feature-tiles'
@@ -38,6 +40,13 @@ const entries: readonly TileEntry[] = [
     category: 'operational',
     Screen: BoxCountsScreen,
     isFor: ({ home }) => home.kind === 'IBADAH',
+  },
+  {
+    label: 'Pengumuman & darurat',
+    icon: <AnnounceIcon />,
+    testId: 'home-announce',
+    category: 'operational',
+    Screen: AnnouncementsScreen,
   },
   {
     label: 'Arisan',

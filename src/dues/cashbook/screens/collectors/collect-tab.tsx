@@ -12,6 +12,7 @@ import { LongList } from '../../../../page/rows/long-list'
 import { push } from '../../../../page/stack/stack'
 import { formatRupiah } from '../../../../shared/money'
 import { ReceivePaymentScreen } from '../../../bills/screens/receive-payment-screen'
+import { CollectorEmergencyButton } from '../../../community/announcements/screens/announcements-screen'
 import type { HouseToCollect } from '../../collectors/houses-to-collect'
 
 export function CollectTab({ memberWord }: { memberWord: string }) {
@@ -28,6 +29,7 @@ export function CollectTab({ memberWord }: { memberWord: string }) {
         />
       }
     >
+      <CollectorEmergencyButton />
       {/* A collector who may not see the houses must still reach the menu and the other tab. */}
       <FaultBoundary>
         <CollectRound search={search} memberWord={memberWord} />

@@ -1,0 +1,55 @@
+import { expect } from '@playwright/test'
+import { createGroup, owner, setUpHouses, typePin } from './steps'
+import { test } from './with-server'
+
+test('an emergency goes out, and its notification leads to who needs help', async ({ page, server }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 4, B: 2 })
+  await page.getByTestId('home-sync').click()
+  await page.getByTestId('sync-on').click()
+  await expect(page.getByTestId('sync-device')).toContainText('A1')
+  await page.goBack()
+
+  await page.getByTestId('home-announce').click()
+  await page.getByTestId('ann-new').click()
+  await page.getByTestId('ann-tpl-BANJIR').click()
+  await page.getByTestId('ann-mode-BLOK').click()
+  await page.getByTestId('ann-block-A').click()
+  await expect(page.getByTestId('ann-recipients')).toContainText('4 rumah menerima')
+  await page.getByTestId('ann-send').click()
+  await page.getByTestId('ann-confirm').click()
+  await expect(page.getByTestId('ack-banner')).toContainText('DARURAT: Banjir')
+  await page.goBack()
+  await page.goBack()
+  await expect(page.getByTestId(/^home-ann-/)).toContainText('4 belum menjawab')
+
+  const rowsOf = (name: string) => server.log.versions().filter(({ table }) => table === name)
+  await page.getByTestId('home-sync').click()
+  await expect.poll(() => rowsOf('vivov_announcements')).toHaveLength(1)
+  const announcement_id = rowsOf('vivov_announcements')[0].id
+  const at = new Date().toISOString()
+  for (const [code, kind] of [
+    ['A-1', 'AMAN'],
+    ['A-3', 'BUTUH_BANTUAN'],
+  ]) {
+    const member_id = rowsOf('vivov_members').find(({ row }) => row?.code === code)!.id
+    const reply = { id: code, announcement_id, member_id, kind, at }
+    server.log.write('vivov_announcement_acks', { ...reply, created_at: at, updated_at: at, version: 1 })
+  }
+
+  await page.goto('about:blank')
+  await page.goto(
+    `/#push=${encodeURIComponent(JSON.stringify({ type: 'vivov_emergency', announcement_id }))}`,
+  )
+  await page.getByTestId(`officer-${owner.username}`).click()
+  await typePin(page, owner.pin)
+  await expect(page.getByTestId('ack-count')).toHaveText('1 butuh bantuan · 2 belum menjawab · 1 aman')
+  await expect(page.getByTestId(/^ack-row-/)).toHaveText([/A-3/, /A-2/, /A-4/, /A-1/])
+  await page.getByTestId('ack-call-A-3').click()
+  await expect(page.getByText('Nomor HP rumah ini belum tercatat')).toBeVisible()
+  await page.getByTestId('ack-close').click()
+  await expect(page.getByTestId('ack-banner')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByTestId('home-announce')).toBeVisible()
+  await expect(page.getByTestId(/^home-ann-/)).toBeHidden()
+})

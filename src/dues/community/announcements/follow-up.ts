@@ -1,0 +1,80 @@
+import type { AppDatabase } from '../../../core/database'
+import type { ServiceContext } from '../../../core/service-context'
+import { businessName } from '../../../group/business-profile'
+import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
+import { communityShortName } from '../../../group/group-name'
+import { memberLinkById } from '../../../group/resident-links'
+import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
+import { AppError } from '../../../shared/errors'
+import { announce } from '../../../shared/labels/community'
+import { getVivovMember, type VivovMember } from '../../members/members'
+import { loadAnnouncement, type VivovAnnouncement } from './announcements'
+import { announcementResponses } from './replies'
+
+/** A message to a house holds its name, its number and the address of its private page. */
+export const canFollowUp = (context: ServiceContext): boolean =>
+  canSeePayerNames(context) && canSeePayerPhones(context)
+
+function requireFollowUp(context: ServiceContext): void {
+  if (!canFollowUp(context)) throw new AppError('FORBIDDEN', 'Nomor HP warga hanya untuk pengurus')
+}
+
+export function memberPhone(context: ServiceContext, memberId: string): string | null {
+  requireFollowUp(context)
+  const { block, contactPhone } = getVivovMember(context.db, memberId)
+  requireServedBlock(context, block)
+  return contactPhone
+}
+
+/** For the first house without an answer that hasn't been written to yet. */
+export function nextNoReplyMessage(
+  context: ServiceContext,
+  announcementId: string,
+  alreadySent: readonly string[],
+) {
+  requireFollowUp(context)
+  const { db } = context
+  const announcement = loadAnnouncement(db, announcementId)
+  const member = announcementResponses(db, announcement).find(
+    ({ member, state }) =>
+      state === 'NONE' && !alreadySent.includes(member.id) && canAccessMemberBlock(context, member.block),
+  )?.member
+  return (
+    member && {
+      memberId: member.id,
+      phone: member.contactPhone,
+      text: personalText(db, announcement, member),
+    }
+  )
+}
+
+function personalText(
+  db: AppDatabase,
+  { level, title, body }: VivovAnnouncement,
+  member: VivovMember,
+): string {
+  const link = memberLinkById(db, member.id)
+  const [kind, request] =
+    level === 'DARURAT'
+      ? [
+          'DARURAT',
+          link ? `Tekan "Saya aman" di tautan ini: ${link}` : 'Mohon balas pesan ini bila Anda aman.',
+        ]
+      : ['pengumuman', link && `Lihat: ${link}`]
+  const heading = `${salutation(member.contactName)} (${member.code}), ${kind} dari ${communityShortName(db)}: ${title}.`
+  return asLines(heading, body, request)
+}
+
+/** "Warga A-1" stands for a name that nobody has typed yet. */
+const salutation = (name: string | null): string =>
+  !name || name.startsWith('Warga ') ? 'Bapak/Ibu' : name.split(' ').slice(0, 2).join(' ')
+
+/** For the residents' group chat. */
+export const announcementGroupText = (db: AppDatabase, { level, title, body }: VivovAnnouncement): string =>
+  asLines(
+    `${level === 'INFO' ? 'Info' : level} ${businessName(db)}: ${title}`,
+    body,
+    level === 'DARURAT' ? announce.waEmergencyLine : undefined,
+  )
+
+const asLines = (...lines: (string | undefined)[]): string => lines.filter(Boolean).join('\n')
