@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { updateRows } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
+import { createArisanGroup } from '../dues/arisan/arisan-group'
 import { aGroup, PIN } from '../testing/group'
 import { addLocation, roleIdOf } from './testing'
 
@@ -70,4 +71,17 @@ test('a collector neither sees nor changes the staff', async () => {
   await expect(ask('access', 'staffEditor', context.user.id)).rejects.toThrow(refused)
   const mine = { ...form, name: 'Joko', username: 'joko', pin: '5678', repeatedPin: '5678' }
   await expect(ask('access', 'saveStaff', undefined, mine)).rejects.toThrow(refused)
+})
+
+test('an officer who is added in the arisan group can sign in', async () => {
+  const { ask, context } = await aGroup()
+  const arisan = createArisanGroup(context, 'Arisan PKK')
+  await ask('arisan', 'switchGroup', arisan)
+  const { form } = await ask('access', 'staffEditor')
+  const filled = { ...form, name: 'Joko', username: 'joko', pin: PIN, repeatedPin: PIN }
+  await expect(ask('access', 'saveStaff', undefined, { ...filled, singleOutlet: arisan })).rejects.toThrow(
+    'Staf masuk lewat outlet utama',
+  )
+  await ask('access', 'saveStaff', undefined, filled)
+  await ask('access', 'signIn', 'joko', PIN)
 })

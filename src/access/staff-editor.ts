@@ -1,6 +1,6 @@
 import { type AppEnv, requireServiceContext, setSessionUser } from '../app/environment'
 import type { AppDatabase } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
+import { requireOwnBranchId } from '../core/device-location'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
@@ -50,7 +50,7 @@ export function loadStaffEditor(context: ServiceContext, staffId?: string) {
     /** Where a new member with this role works unless somebody chooses otherwise. */
     outletMode: outletModeOfNewStaff(actor, role),
   }))
-  const here = requireStoreLocationId(db)
+  const here = requireOwnBranchId(db)
   const form = staffId === undefined ? newStaffForm(roles, outlets, here) : formOf(staff, here)
   return {
     form,

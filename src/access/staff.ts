@@ -1,10 +1,11 @@
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
+import { requireOwnBranchId } from '../core/device-location'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { arisanGroupLocationId } from '../group/group-kind'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { parseJsonStringList } from '../shared/json'
 import { normalizePhoneLocal } from '../shared/phones'
@@ -100,7 +101,7 @@ function outletsOfNewStaff(
   if (allLocations) return undefined
   const given = outletsOrAll(locationIds)
   if (given) return given
-  const here = requireStoreLocationId(db)
+  const here = requireOwnBranchId(db)
   return role.systemRole === 'OWNER' || role.systemRole === 'ADMIN' ? undefined : [here]
 }
 
@@ -194,5 +195,8 @@ function encodeStaffLocationIds(db: AppDatabase, outlets: Outlets): string | nul
   if (!outlets) return null
   const known = new Set(queryAll<{ id: string }>(db, 'SELECT id FROM locations').map(({ id }) => id))
   if (!outlets.every(id => known.has(id))) throw newInvalidError('Cabang tidak ditemukan')
+  // No phone belongs to the arisan group: an officer of that alone could sign in nowhere.
+  if (outlets.every(id => id === arisanGroupLocationId(db)))
+    throw newInvalidError('Staf masuk lewat outlet utama. Pilih "Outlet terpilih", lalu centang keduanya.')
   return JSON.stringify([...new Set(outlets)])
 }

@@ -19,7 +19,10 @@ export const clearDeviceLocationCache = (db: AppDatabase): void => {
 /** The location chosen for this phone, if one was. */
 export function resolveDeviceLocationId(db: AppDatabase): string | undefined {
   const managed = managedOutlet.get(db)
-  if (managed && isUsable(db, managed)) return managed
+  return managed && isUsable(db, managed) ? managed : storedLocationId(db)
+}
+
+function storedLocationId(db: AppDatabase): string | undefined {
   const sync = getSetting<{ enabled?: unknown; locationId?: unknown } | null>(db, 'sync')
   const chosen =
     sync?.enabled === true ? sync : getSetting<{ locationId?: unknown } | null>(db, 'device.location')
@@ -27,9 +30,15 @@ export function resolveDeviceLocationId(db: AppDatabase): string | undefined {
 }
 
 /** The location this phone works for. */
-export function requireStoreLocationId(db: AppDatabase): string {
+export const requireStoreLocationId = (db: AppDatabase): string =>
+  resolveDeviceLocationId(db) ?? requireFirstLocationId(db)
+
+/** Where officers sign in on this phone, also while one of them has switched to the arisan's books. */
+export const requireOwnBranchId = (db: AppDatabase): string =>
+  storedLocationId(db) ?? requireFirstLocationId(db)
+
+function requireFirstLocationId(db: AppDatabase): string {
   const id =
-    resolveDeviceLocationId(db) ??
     firstId(db, 'SELECT id FROM locations WHERE is_default = 1 AND deleted_at IS NULL LIMIT 1') ??
     firstId(db, 'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY created_at LIMIT 1')
   if (!id) throw new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur')

@@ -1,7 +1,7 @@
 import { type AppEnv, requireServiceContext } from '../app/environment'
 import type { ApiAccess } from '../core/api-client'
 import { type AppDatabase, execute, inTransaction } from '../core/database'
-import { findDefaultLocationId, requireStoreLocationId } from '../core/device-location'
+import { requireOwnBranchId } from '../core/device-location'
 import { requirePermission } from '../core/service-context'
 import {
   loadSyncSettings,
@@ -10,7 +10,6 @@ import {
   setSyncFlag,
   syncEnabled,
 } from '../core/sync-settings'
-import { arisanGroupLocationId } from '../group/group-kind'
 import { shareTransferAccounts } from '../group/payment-settings'
 import { AppError, newInvalidError } from '../shared/errors'
 import { checkJoinCode, fetchCredential, needsJoinCode, newSyncReplyError } from './credential'
@@ -25,7 +24,7 @@ export async function switchSyncOn(env: AppEnv): Promise<void> {
   requireSyncManage(env)
   const { db, apiAccess } = env
   if (syncEnabled(db)) return
-  const locationId = groupLocationId(db)
+  const locationId = requireOwnBranchId(db)
   await registerDevice(apiAccess, locationId)
   inTransaction(db, () => {
     shareTransferAccounts(db)
@@ -45,13 +44,6 @@ const turnOff = (db: AppDatabase): void =>
     setSyncFlag(db, 'enabled', '0')
     saveSyncSettings(db, { enabled: false })
   })
-
-/** An officer may be looking at the arisan's books just now: the phone works for the group all the same. */
-function groupLocationId(db: AppDatabase): string {
-  const here = requireStoreLocationId(db)
-  if (here !== arisanGroupLocationId(db)) return here
-  return loadSyncSettings(db).locationId ?? findDefaultLocationId(db) ?? here
-}
 
 function queueEveryRow(db: AppDatabase): void {
   for (const table of syncedTables.values()) {
