@@ -1,6 +1,5 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { type ApiAccess, callApi, serverToken } from '../core/api-client'
+import { deviceFingerprint } from '../core/device-identity'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
 import { AppError, newInvalidError } from '../shared/errors'
 
@@ -22,9 +21,8 @@ export async function fetchCredential(
   { client, baseAddress, deviceIdentity }: ApiAccess,
   proof?: { code: string } | { secret: unknown },
 ): Promise<Credential> {
-  const deviceFingerprint = bytesToHex(sha256(utf8ToBytes(`kvat:${deviceIdentity.deviceId}`)))
   const { token, secret, group } = await callApi(client, baseAddress, 'POST', '/api/v1/devices/token', {
-    body: { deviceFingerprint, ...proof },
+    body: { deviceFingerprint: deviceFingerprint(deviceIdentity), ...proof },
   })
   if (typeof token !== 'string' || typeof secret !== 'string' || typeof group !== 'string')
     throw newSyncReplyError()

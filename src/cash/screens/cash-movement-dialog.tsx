@@ -4,14 +4,11 @@ import { useAction } from '../../page/door'
 import { RupiahAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
 import type { Close } from '../../page/stack/stack'
-
-const texts = {
-  IN: { title: 'Kas masuk', hint: 'mis. tambah uang kecil' },
-  OUT: { title: 'Kas keluar', hint: 'mis. gaji satpam atau listrik pos ronda' },
-}
+import { AppIdentity } from '../../shared/identity'
+import type { CashDirection } from '../accounts'
 
 interface CashMovementDialogProps {
-  type: keyof typeof texts
+  type: CashDirection
   close: Close<void>
 }
 
@@ -20,7 +17,10 @@ export function CashMovementDialog({ type, close }: CashMovementDialogProps) {
   const [amount, setAmount] = useState(0)
   const [reason, setReason] = useState('')
   const save = useAction('cash', 'recordMovement', { then: () => close() })
-  const { title, hint } = texts[type]
+  const { title, hint } =
+    type === 'IN'
+      ? { title: 'Kas masuk', hint: 'mis. tambah uang kecil' }
+      : { title: 'Kas keluar', hint: AppIdentity.current.expenseHint }
   return (
     <DialogFrame
       title={title}

@@ -1,5 +1,3 @@
-import { billLineKinds, billPaymentMethods } from '../../shared/labels/billing'
-
 /** What bills of every kind have in common. */
 export const billing = {
   /** The settings key under which a group keeps its own values over `defaultSettings`. */
@@ -10,8 +8,6 @@ export const billing = {
     receiptFooter: '',
     stampDutyThresholdIdr: 5_000_000,
   },
-  paymentMethods: billPaymentMethods,
-  lineKinds: billLineKinds,
   receipt: {
     prefix: 'KWT',
     stampDutyThresholdIdr: 5_000_000,

@@ -6,11 +6,9 @@ interface PercentFieldProps extends TypedFieldProps {
   /** Hundredths of a percent, as rates are stored: 1050 is 10,5 %. None while the field is empty. */
   value: number | null
   onChange: (hundredths: number | null) => void
-  /** Takes no comma. */
-  wholeOnly?: boolean
 }
 
-export function PercentField({ value, onChange, wholeOnly, ...field }: PercentFieldProps) {
+export function PercentField({ value, onChange, ...field }: PercentFieldProps) {
   const [typed, setTyped] = useState('') // keeps "12," while the decimals are still to come
   const text = percentFromFieldText(typed) === value ? typed : percentFieldText(value)
   return (
@@ -18,12 +16,12 @@ export function PercentField({ value, onChange, wholeOnly, ...field }: PercentFi
       {...field}
       value={text}
       onChange={event => {
-        const next = cleanTypedPercent(event.target.value, wholeOnly)
+        const next = cleanTypedPercent(event.target.value)
         setTyped(next)
         onChange(percentFromFieldText(next))
       }}
       suffix="%"
-      typing={{ inputMode: wholeOnly ? 'numeric' : 'decimal', autoComplete: 'off' }}
+      typing={{ inputMode: 'decimal', autoComplete: 'off' }}
     />
   )
 }

@@ -9,9 +9,9 @@ export function percentFromFieldText(text: string): number | null {
 }
 
 /** What a percentage field keeps of a keystroke or a paste: three digits, a comma and two digits. */
-export function cleanTypedPercent(typed: string, wholeOnly = false): string {
+export function cleanTypedPercent(typed: string): string {
   const [, whole, comma, decimals] = /^(\d{0,3})\d*(,?)(\d{0,2})/.exec(
     typed.replaceAll('.', ',').replace(/[^\d,]/g, ''),
   )!
-  return wholeOnly ? whole : whole + comma + decimals
+  return whole + comma + decimals
 }

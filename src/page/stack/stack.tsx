@@ -36,9 +36,6 @@ export const push = layers.push
 /** Opens a page in place of the topmost one, which ends without a result. */
 export const replace = layers.replace
 
-/** Back to the first page. */
-export const closeAll = layers.closeAll
-
 /** For what must not disturb: whether anything lies over the first page, and a call whenever that may have changed. */
 export const hasOpenPages = () => layers.all().length > 0
 export const watchOpenPages = layers.watch
