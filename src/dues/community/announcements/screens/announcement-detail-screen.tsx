@@ -19,6 +19,7 @@ import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { NoticeCard } from '../../../../page/rows/notice-card'
 import { RowBlock, RowGroup } from '../../../../page/rows/row-group'
+import { StatusChip } from '../../../../page/rows/status-chip'
 import { openAddress, openWhatsAppChat } from '../../../../page/sharing'
 import { push } from '../../../../page/stack/stack'
 import { announce, announcementLevels, emergencyDisclaimer } from '../../../../shared/labels/community'
@@ -43,22 +44,21 @@ export function AnnouncementDetailScreen({
   const close = useAction('announcements', 'close', {
     done: isEmergency ? 'DARURAT ditutup' : 'Pengumuman ditutup',
   })
+  const closeButton = detail.canClose && (
+    <MainAction
+      icon={<CloseIcon />}
+      busy={close.busy}
+      onClick={() => close(announcementId)}
+      testId="ack-close"
+    >
+      {isEmergency ? 'Keadaan sudah aman, tutup DARURAT' : 'Tutup pengumuman'}
+    </MainAction>
+  )
   return (
     <PageFrame
       title={justSent ? 'Sesudah dikirim' : labelOf(announcementLevels, level)}
       testId="ann-detail"
-      bottom={
-        detail.canClose && (
-          <MainAction
-            icon={<CloseIcon />}
-            busy={close.busy}
-            onClick={() => close(announcementId)}
-            testId="ack-close"
-          >
-            {isEmergency ? 'Keadaan sudah aman, tutup DARURAT' : 'Tutup pengumuman'}
-          </MainAction>
-        )
-      }
+      bottom={!justSent && closeButton}
     >
       <RowGroup alarm={isAlarm} testId={isAlarm ? 'ack-banner' : undefined}>
         <RowBlock>
@@ -86,6 +86,8 @@ export function AnnouncementDetailScreen({
       {replies.length > 0 && (
         <LongList items={replies} keyOf={reply => reply.memberId} row={reply => replyRow(reply, detail)} />
       )}
+      {/* Not where "Kirim" has just been: a second tap there would end it again. */}
+      {justSent && closeButton}
     </PageFrame>
   )
 }
@@ -110,7 +112,8 @@ function replyRow({ memberId, code, state }: Detail['replies'][number], { level,
   return (
     <ListRow
       {...row}
-      detail={label}
+      detail={state === 'HELP' ? undefined : label}
+      trailing={state === 'HELP' && <StatusChip tone="error" label={label} />}
       action={
         canFollowUp && (
           <IconButton
