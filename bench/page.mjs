@@ -39,6 +39,7 @@ const server = await preview({ logLevel: 'error', build: { outDir }, preview: { 
 const [address] = server.resolvedUrls.local
 const barePage = `${address}bench/bare-page.html`
 const profile = mkdtempSync(join(tmpdir(), 'lumeka-bench-'))
+export const taps = []
 try {
   await inNewBrowser(install)
   const rounds = []
@@ -46,7 +47,7 @@ try {
     rounds.push(
       readStamps(await inNewBrowser(page => page.trace(() => takePayment(page, 2 * rounds.length)))),
     )
-  report(rounds.slice(UNCOUNTED_ROUNDS))
+  taps.push(...report(rounds.slice(UNCOUNTED_ROUNDS)))
   console.log(`the larger files, compressed: ${downloadSizes()}`)
   await reportFiles(profile, address)
 } finally {
@@ -170,6 +171,7 @@ function report(rounds) {
   console.log(`the bare page: ${bare.toFixed(1)} ms; the machine's load: ${loadavg()[0].toFixed(1)}`)
   console.table(lines)
   if (lines.some(({ holds }) => !holds)) process.exitCode = 1
+  return lines
 }
 
 function downloadSizes() {

@@ -47,7 +47,7 @@ for (const [name, { titles, line, run }] of Object.entries(imports)) {
   // The runner calls once before the warm-up and once before the rounds, to see whether it must wait.
   while (books.length < lengths.length * (ROUNDS + 2))
     books.push(anEmptyNeighbourhood(await temporaryStorage()))
-  describe(name, () => {
+  describe(`importing ${name}`, () => {
     for (const length of lengths) {
       const table = aTable(titles, ...Array.from({ length }, (_, n) => line(n)))
       bench(`${length} rows`, () => run(books.pop()!, table), options)
