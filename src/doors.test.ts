@@ -12,6 +12,7 @@ import { type Asker, everybody, type Right, type Rights } from './testing/rights
 import { backup } from './testing/rights/backup'
 import { bills } from './testing/rights/bills'
 import { boxes } from './testing/rights/boxes'
+import { campaigns } from './testing/rights/campaigns'
 import { cash } from './testing/rights/cash'
 import { cashbook } from './testing/rights/cashbook'
 import { closings } from './testing/rights/closings'
@@ -24,6 +25,7 @@ import { members } from './testing/rights/members'
 import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
+import { reliefs } from './testing/rights/reliefs'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 import { support } from './testing/rights/support'
@@ -36,6 +38,8 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   backup,
   arisan,
   announcements,
+  campaigns,
+  reliefs,
   bills,
   boxes,
   cash,

@@ -10,6 +10,8 @@ import { cashbook } from './dues/cashbook/door'
 import { closings } from './dues/closings/door'
 import { officers } from './dues/closings/officers/door'
 import { announcements } from './dues/community/announcements/door'
+import { campaigns } from './dues/community/campaigns/door'
+import { reliefs } from './dues/community/reliefs/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
 import { listing } from './listing/door'
@@ -41,6 +43,8 @@ export const doors = {
   cashbook,
   arisan,
   announcements,
+  campaigns,
+  reliefs,
   sync,
   boxes,
   closings,

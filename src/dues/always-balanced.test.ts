@@ -15,7 +15,7 @@ import { newInvalidError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { aGroup, moveClock, PIN } from '../testing/group'
 import { randomNumbers } from '../testing/random'
-import { applyCreditToInvoices } from './bills/issue-bills'
+import { applyCreditToInvoices, issueReadyBills } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from './cashbook/boxes/box-counts'
 import { cashInHand, handOverCash } from './cashbook/collectors/collector-cash'
@@ -27,6 +27,12 @@ import { recordOtherIncome } from './cashbook/other-income'
 import { publishClosing } from './closings/closing-steps'
 import { loadClosingReport } from './closings/report/reports'
 import type { ClosingSnapshot } from './closings/report/snapshot'
+import { listVivovCampaigns } from './community/campaigns/campaigns'
+import { createCampaign } from './community/campaigns/create-campaign'
+import { recordCampaignDonation } from './community/campaigns/donations'
+import { moveCampaignLeftover } from './community/campaigns/end-campaign'
+import { approveVivovRelief, endVivovRelief } from './community/reliefs/decide-relief'
+import { requestVivovRelief } from './community/reliefs/request-relief'
 import { computeVivovBalances } from './ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './ledger/funds'
 import { movedSums, recountMovedSums } from './ledger/kept-sums'
@@ -118,7 +124,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       real.money += income.amount
     },
     giveBackIncome() {
-      const item = anyRow<Row<'sale_items'>>("SELECT * FROM sale_items WHERE sku LIKE 'BILL-VIVOV-IN-%'")
+      const item = anyRow<Row<'sale_items'>>(
+        "SELECT * FROM sale_items WHERE sku LIKE 'BILL-VIVOV-IN-%' OR sku LIKE 'BILL-VIVOV-GIFT-%'",
+      )
       const { payout } = refundSale(owner, {
         idempotencyKey: `refund-${step}`,
         saleId: item.sale_id,
@@ -129,7 +137,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       real.money -= payout
     },
     voidIncome() {
-      const sale = anyRow<Row<'sales'>>("SELECT * FROM sales WHERE idempotency_key LIKE 'vivov-in|%'")
+      const sale = anyRow<Row<'sales'>>(
+        "SELECT * FROM sales WHERE idempotency_key LIKE 'vivov-in|%' OR idempotency_key LIKE 'vivov-gift|%'",
+      )
       voidSale(owner, { saleId: sale.id, reason: 'salah catat' })
       real.money -= sale.grand_total
     },
@@ -171,6 +181,54 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const amount = upTo(150_000)
       correctBoxCount(treasurer, id, { amount, reason: 'salah hitung', ...pair })
       real.money += ofBox.reduce((diff, count) => diff - count.amount, amount)
+    },
+    startCampaign() {
+      const { class_id } = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
+      createCampaign(treasurer, {
+        name: 'Vivov HUT RI',
+        purpose: 'Untuk lomba',
+        mandatory: oneOf([true, false]),
+        classPrices: { [class_id!]: upTo(30) * 1000 },
+        dueOn: `${month}-20`,
+      })
+      const drafts = queryAll<{ id: string }>(
+        db,
+        "SELECT id FROM bill_invoices WHERE period LIKE 'X:%' AND deleted_at IS NULL",
+      )
+      issueReadyBills(
+        treasurer,
+        drafts.filter(() => random() < 0.5).map(({ id }) => id),
+      )
+    },
+    donate() {
+      const gift = {
+        campaignId: oneOf(listVivovCampaigns(db, { activeOnly: true }))?.id ?? '',
+        key: `step-${step}`,
+        amount: upTo(50_000),
+        method: oneOf(['CASH', 'TRANSFER']),
+        memberId: oneOf([null, anyRow<{ id: string }>('SELECT id FROM vivov_members').id]),
+      }
+      recordCampaignDonation(treasurer, gift)
+      repeatLast = () => recordCampaignDonation(treasurer, { ...gift, amount: 1 })
+      real.money += gift.amount
+    },
+    moveLeftover() {
+      moveCampaignLeftover(treasurer, oneOf(listVivovCampaigns(db))?.id ?? '', oneOf(funds))
+    },
+    grantRelief() {
+      const id = requestVivovRelief(treasurer, {
+        memberId: anyRow<{ id: string }>('SELECT id FROM vivov_members').id,
+        feeCode: oneOf(Object.keys(prices)),
+        form: oneOf(['FREE', 'AMOUNT', 'PERCENT'] as const),
+        amount: upTo(40_000),
+        bps: upTo(10_000),
+        fromPeriod: oneOf([month, undefined]),
+        reason: 'Musibah',
+      })
+      approveVivovRelief(owner, id)
+    },
+    endRelief() {
+      endVivovRelief(treasurer, anyRow<{ id: string }>('SELECT id FROM vivov_reliefs').id ?? '')
     },
     closeMonth() {
       const period = addMonthsToKey('2025-01', published.length)

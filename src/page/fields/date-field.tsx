@@ -8,18 +8,21 @@ interface DateFieldProps extends PickedFieldProps, DayRange {
   /** "2024-03-05"; none while no day is chosen. */
   value: string | null
   onChange: (day: string) => void
+  /** Where the calendar opens while no day is chosen; today unless told otherwise. */
+  start?: string
 }
 
 export function DateField({
   value,
   onChange,
+  start,
   first,
   last,
   hint = 'Pilih tanggal',
   ...field
 }: DateFieldProps) {
   const pick = async () => {
-    const day = await pickDay(field.label, { value, first, last })
+    const day = await pickDay(field.label, { value, start, first, last })
     if (day) onChange(day)
   }
   return (

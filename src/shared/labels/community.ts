@@ -92,6 +92,8 @@ export type CampaignStatus = (typeof campaignStatuses)[number]['code']
 
 export const campaignStatusLabel = (status: string): string => labelOf(campaignStatuses, status)
 
+export const campaignKindLabel = (mandatory: boolean): string => (mandatory ? 'Wajib' : 'Sukarela')
+
 export const campaignTemplates = [
   { code: 'hutri', name: 'Vivov HUT RI', purpose: 'Untuk lomba dan hiasan 17 Agustus', mandatory: false },
   { code: 'duka', name: 'Santunan duka', purpose: 'Untuk keluarga warga yang berduka', mandatory: false },

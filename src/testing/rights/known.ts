@@ -10,6 +10,8 @@ import { setCollectorBlocks } from '../../dues/cashbook/collectors/collectors'
 import { recordVivovExpense } from '../../dues/cashbook/expenses'
 import { listExpensePhotoIds } from '../../dues/cashbook/photos'
 import { createAnnouncement } from '../../dues/community/announcements/announcements'
+import { createCampaign } from '../../dues/community/campaigns/create-campaign'
+import { requestVivovRelief } from '../../dues/community/reliefs/request-relief'
 import { generalFundId, listBookCashAccounts } from '../../dues/ledger/funds'
 import { createMemberFromForm } from '../../dues/members/save-member'
 import { vivovPhotoPath } from '../../group/photo-cloud'
@@ -43,6 +45,12 @@ export function fillWithKnownThings({ db, context: owner, as }: TestGroup) {
   const accountId = listBookCashAccounts(db)[0].id
   const expense = { amount: 1000, purpose: 'Sapu', fundId, accountId, photo: new Uint8Array([1]) }
   const expenseId = recordVivovExpense(owner, expense)
+  const campaignId = createCampaign(owner, {
+    name: 'Santunan duka',
+    purpose: 'Untuk keluarga',
+    mandatory: false,
+  })
+  requestVivovRelief(owner, { memberId, feeCode: 'keamanan', form: 'FREE', reason: secrets.note })
   const arisan = anArisan(owner, [memberId, memberId])
   issueArisanRoundDeposits(owner, arisan.rounds[0])
   drawArisanRound(owner, arisan.rounds[0])
@@ -55,6 +63,7 @@ export function fillWithKnownThings({ db, context: owner, as }: TestGroup) {
     }),
     arisanId: arisan.id,
     roundId: arisan.rounds[0],
+    campaignId,
     month,
     memberId,
     billId,

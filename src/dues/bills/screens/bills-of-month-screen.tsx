@@ -17,6 +17,7 @@ import { push } from '../../../page/stack/stack'
 import { type BillStatus, billNotes, billStatuses } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
+import { CampaignsCard } from '../../community/campaigns/screens/campaigns-card'
 import type { KitInvoice } from '../kit-invoices'
 import { BillList } from './bill-list'
 import { ReceivePaymentScreen } from './receive-payment-screen'
@@ -37,6 +38,7 @@ export function BillsOfMonthScreen() {
   }
   return (
     <PageFrame header={null} testId="bills-month">
+      <CampaignsCard />
       <SelectField
         label="Bulan"
         compact

@@ -4,7 +4,7 @@ import { requireStoreLocationId } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { homeTitle } from '../../../group/group-name'
-import { canSeeFinance, canSeeNames, isChair, isCollectorUser, officerRights } from '../../../group/rights'
+import { canSeeFinance, isChair, isCollectorUser, officerRights } from '../../../group/rights'
 import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
@@ -12,11 +12,7 @@ import { nextClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../../closings/closings'
-import {
-  listVivovReliefs,
-  reliefEndingReminderText,
-  reliefsEndingSoon,
-} from '../../community/reliefs/reliefs'
+import { listEndingReliefs } from '../../community/reliefs/answers/relief-pages'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listLongUnpaidMembers } from '../../members/answers/long-unpaid'
 import { countPaidMembers } from '../../members/bill-board'
@@ -52,12 +48,7 @@ function loadHomeFigures(context: ServiceContext) {
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
     money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
     cashHolders: loadCollectorsCash(context),
-    waitingReliefs: listVivovReliefs(db, { status: 'MENUNGGU' }).length,
-    endingReliefs: reliefsEndingSoon(db).map(relief => ({
-      id: relief.id,
-      memberId: relief.memberId,
-      text: reliefEndingReminderText(canSeeNames(context) ? relief : { ...relief, contactName: '' }),
-    })),
+    endingReliefs: listEndingReliefs(context),
   }
 }
 

@@ -6,9 +6,10 @@ import MosqueIcon from 'icon:mosque'
 import ReminderIcon from 'icon:notifications_active'
 import LongUnpaidIcon from 'icon:schedule'
 import SendIcon from 'icon:send'
+import ReliefIcon from 'icon:volunteer_activism'
 import type { ComponentType } from 'react'
 import { Button } from '../../../page/buttons/button'
-import type { Answer } from '../../../page/door'
+import { type Answer, useAnswer } from '../../../page/door'
 import { FigureCard } from '../../../page/rows/figure-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
 import { push } from '../../../page/stack/stack'
@@ -22,6 +23,8 @@ import { CollectorsCashCard } from '../../cashbook/screens/collectors/collectors
 import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
 import { openClosing } from '../../closings/screens/closing-screen'
 import { ActiveAnnouncementCards } from '../../community/announcements/screens/announcement-cards'
+import { CampaignsCard } from '../../community/campaigns/screens/campaigns-card'
+import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
 import { NewsCard } from './news-card'
@@ -182,6 +185,22 @@ function LongUnpaidCard({ home, figures: { longUnpaid } }: HomeCardProps) {
   )
 }
 
+const RunningCampaignsCard = () => <CampaignsCard onHome />
+
+function WaitingReliefsCard() {
+  const waiting = useAnswer('reliefs', 'waiting')
+  if (waiting.length === 0) return null
+  return (
+    <NewsCard
+      icon={<ReliefIcon />}
+      title={`${waiting.length} keringanan menunggu persetujuan Ketua`}
+      detail={waiting.slice(0, 2).join(' · ')}
+      onClick={() => push(() => <ReliefsScreen />)}
+      testId="home-reliefs-waiting"
+    />
+  )
+}
+
 const EndingReliefCards = ({ figures }: HomeCardProps) =>
   figures.endingReliefs.map(({ id, memberId, text }) => (
     <NewsCard
@@ -206,7 +225,9 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   WaitingExpensesCard,
   UnpaidCard,
   HeldCashCard,
+  RunningCampaignsCard,
   LongUnpaidCard,
+  WaitingReliefsCard,
   EndingReliefCards,
   ArisanGroupCard,
 ]

@@ -2,12 +2,14 @@ import ReportsIcon from 'icon:bar_chart'
 import AnnounceIcon from 'icon:campaign'
 import ArisanIcon from 'icon:casino'
 import ClassesIcon from 'icon:category'
+import CampaignIcon from 'icon:flag'
 import MembersIcon from 'icon:groups'
 import MosqueIcon from 'icon:mosque'
 import UnpaidIcon from 'icon:notifications_active'
 import ShiftIcon from 'icon:point_of_sale'
 import FeesIcon from 'icon:receipt_long'
 import SettingsIcon from 'icon:settings'
+import ReliefIcon from 'icon:volunteer_activism'
 import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { groupKindEntry } from '../../../shared/group-kinds'
@@ -16,6 +18,8 @@ import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-scre
 import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
 import { AnnouncementsScreen } from '../../community/announcements/screens/announcements-screen'
+import { CampaignsScreen } from '../../community/campaigns/screens/campaigns-screen'
+import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { type FeatureTile, FeatureTiles } from './feature-tiles'
@@ -32,6 +36,13 @@ const entries: readonly TileEntry[] = [
     testId: 'home-fees',
     category: 'operational',
     Screen: FeeListScreen,
+  },
+  {
+    label: 'Vivov khusus',
+    icon: <CampaignIcon />,
+    testId: 'home-campaigns-open',
+    category: 'operational',
+    Screen: CampaignsScreen,
   },
   {
     label: 'Kotak amal',
@@ -70,6 +81,13 @@ const entries: readonly TileEntry[] = [
     testId: 'home-classes',
     category: 'operational',
     Screen: MemberClassesScreen,
+  },
+  {
+    label: 'Keringanan',
+    icon: <ReliefIcon />,
+    testId: 'home-reliefs',
+    category: 'operational',
+    Screen: ReliefsScreen,
   },
   {
     label: 'Laporan & tutup buku',

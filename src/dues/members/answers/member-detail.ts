@@ -6,7 +6,8 @@ import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
 import { toKitInvoices } from '../../bills/kit-invoices'
-import { listVivovReliefs, reliefLabel } from '../../community/reliefs/reliefs'
+import { showRelief } from '../../community/reliefs/answers/relief-pages'
+import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { getMemberClass } from '../classes'
 import { listMemberContacts } from '../contacts'
 import { classMonthlyDues } from '../fees'
@@ -38,7 +39,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
           phone: shownPhone(context, contact.phone, member.block),
         }))
       : [],
-    reliefs: listVivovReliefs(db, { memberId }).map(relief => ({ ...relief, label: reliefLabel(relief) })),
+    reliefs: listVivovReliefs(db, { memberId }).map(relief => showRelief(context, relief)),
     bills: bills.slice(0, LATEST_BILLS),
     /** Of all bills: it is what the payment form will ask for. */
     openTotal: bills

@@ -18,6 +18,7 @@ import { memberStatusLabel, occupancyLabel } from '../../../shared/labels/member
 import { formatRupiah } from '../../../shared/money'
 import { BillRow } from '../../bills/screens/bill-row'
 import { ReceivePaymentScreen } from '../../bills/screens/receive-payment-screen'
+import { MemberReliefs } from '../../community/reliefs/screens/member-reliefs'
 import { ContactDialog } from './contact-dialog'
 import { EndMemberDialog } from './end-member-dialog'
 import { MemberFormScreen } from './member-form-screen'
@@ -54,6 +55,8 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       </div>
       <MemberFacts detail={detail} />
       <MemberContacts detail={detail} onEdit={edit} />
+
+      <MemberReliefs memberId={memberId} reliefs={detail.reliefs} canRequest={canManage && isActive} />
 
       <SectionHeader title="Tagihan" />
       {bills.length > 0 ? (

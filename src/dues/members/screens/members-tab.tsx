@@ -2,6 +2,7 @@ import AddIcon from 'icon:add'
 import ClassesIcon from 'icon:category'
 import PersonsIcon from 'icon:groups'
 import HousesIcon from 'icon:holiday_village'
+import ReliefIcon from 'icon:volunteer_activism'
 import { useState } from 'react'
 import { ActionRow, Button } from '../../../page/buttons/button'
 import { type Answer, useAnswer } from '../../../page/door'
@@ -15,6 +16,7 @@ import { LongList } from '../../../page/rows/long-list'
 import { push } from '../../../page/stack/stack'
 import { memberStatusLabel } from '../../../shared/labels/members'
 import { addMonthsToKey } from '../../../shared/periods'
+import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { showAddMembersMenu } from './add-members'
 import { HouseBoard } from './house-board'
 import { MemberClassesScreen } from './member-classes-screen'
@@ -27,7 +29,7 @@ export function MembersTab() {
   const [month, setMonth] = useState<string>()
   const [showAll, setShowAll] = useState(false)
   const answer = useAnswer('members', 'tab', { search, month, showAll })
-  const { memberKind, memberWord, currentMonth, canManage, blocks, members } = answer
+  const { memberKind, memberWord, currentMonth, canManage, blocks, members, waitingReliefs } = answer
   const isHouse = memberKind === 'RUMAH'
   const add = () => showAddMembersMenu(memberKind, memberWord)
   return (
@@ -49,6 +51,9 @@ export function MembersTab() {
             Tambah {memberWord.toLowerCase()}
           </Button>
         )}
+        <Button icon={<ReliefIcon />} onClick={() => push(() => <ReliefsScreen />)} testId="members-reliefs">
+          {waitingReliefs > 0 ? `Keringanan (${waitingReliefs} menunggu)` : 'Keringanan'}
+        </Button>
         <Button
           icon={<ClassesIcon />}
           onClick={() => push(() => <MemberClassesScreen />)}

@@ -1,0 +1,59 @@
+import type { ServiceContext } from '../../../../core/service-context'
+import { canManageVivov, canSeeNames, requireVivovManage } from '../../../../group/rights'
+import { todayKeyInZone } from '../../../../group/settings'
+import { listFeeCatalog } from '../../../members/fees'
+import { getVivovMember } from '../../../members/members'
+import { canApproveReliefDirectly } from '../decide-relief'
+import {
+  listVivovReliefs,
+  reliefEndingReminderText,
+  reliefLabel,
+  reliefsEndingSoon,
+  type VivovRelief,
+} from '../reliefs'
+
+export type ShownRelief = ReturnType<typeof showRelief>
+
+/** As this officer may see it, with what they may do. Why somebody needs relief is as private as their name. */
+export function showRelief(context: ServiceContext, relief: VivovRelief) {
+  const approvesAlone = relief.status === 'MENUNGGU' && canApproveReliefDirectly(context, relief)
+  return {
+    ...relief,
+    ...(!canSeeNames(context) && { contactName: '', reason: '' }),
+    label: reliefLabel(relief),
+    canManage: canManageVivov(context),
+    approvesAlone,
+    rejectsAlone: approvesAlone || relief.requestedBy === context.user.id,
+  }
+}
+
+export const loadReliefList = (context: ServiceContext) => ({
+  reliefs: listVivovReliefs(context.db).map(relief => showRelief(context, relief)),
+  ending: listEndingReliefs(context),
+})
+
+export const listEndingReliefs = (context: ServiceContext) =>
+  reliefsEndingSoon(context.db).map(relief => {
+    const shown = showRelief(context, relief)
+    const { id, memberId, memberCode, label } = shown
+    return { id, memberId, text: reliefEndingReminderText(shown), detail: `${memberCode} · ${label}` }
+  })
+
+/** "A-1 Bebas Keamanan" for each that waits for the chair. */
+export const listWaitingReliefs = ({ db }: ServiceContext): string[] =>
+  listVivovReliefs(db, { status: 'MENUNGGU' }).map(relief => `${relief.memberCode} ${reliefLabel(relief)}`)
+
+/** Offers the fees that this member is billed for. */
+export function loadReliefForm(context: ServiceContext, memberId: string) {
+  requireVivovManage(context)
+  const { db } = context
+  const { code, classId } = getVivovMember(db, memberId)
+  return {
+    memberCode: code,
+    month: todayKeyInZone(db).slice(0, 7),
+    fees: listFeeCatalog(db, { activeOnly: true })
+      .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
+      .map(({ code, label, prices }) => ({ code, label, price: prices[classId ?? ''] ?? 0 }))
+      .filter(({ price }) => price > 0),
+  }
+}
