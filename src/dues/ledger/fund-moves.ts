@@ -3,6 +3,7 @@ import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
+import { generalFundId, TITIPAN } from './funds'
 
 interface NewFundMove {
   /** A fixed one where two phones may make the same move. */
@@ -34,4 +35,20 @@ export function insertFundMove(
     updated_at: now,
   })
   return id
+}
+
+/**
+ * An imported deposit lies in the group's opening balance, counted as the general fund's. It must be set apart, or the
+ * funds would get it a second time when it pays a bill. An amount below 0 corrects an earlier import.
+ */
+export function setOldDepositApart(
+  context: ServiceContext,
+  amount: number,
+  reason: string,
+  id?: string,
+): void {
+  const general = generalFundId(context.db)
+  if (!general || amount === 0) return
+  const [fromId, toId] = amount > 0 ? [general, TITIPAN] : [TITIPAN, general]
+  insertFundMove(context, { id, fromId, toId, amount: Math.abs(amount), reason })
 }

@@ -2,7 +2,7 @@ import { productImporter } from '../../../catalog/import/product-importer'
 import { type AppDatabase, hasContractTable } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { receivableImportColumns } from '../../../customers/import/columns'
-import { customerImporter } from '../../../customers/import/customer-importer'
+import { payerImporter } from '../../../dues/members/import/payer-importer'
 import { type NamedFile, namedFile, xlsxFile } from '../../named-file'
 import { type Importer, importColumnsFor } from '../importer'
 import { importedRowsOfStep } from '../memory'
@@ -14,9 +14,9 @@ export type ImportKind = 'customers' | 'products'
 export type ImportPurpose = ImportKind | 'receivables'
 
 export const importPurposes: Record<ImportPurpose, { importer: Importer; label: string; slug: string }> = {
-  customers: { importer: customerImporter, label: 'Pelanggan', slug: 'pelanggan' },
+  customers: { importer: payerImporter, label: 'Pelanggan', slug: 'pelanggan' },
   products: { importer: productImporter, label: 'Produk', slug: 'produk' },
-  receivables: { importer: customerImporter, label: 'Saldo piutang', slug: 'saldo-piutang' },
+  receivables: { importer: payerImporter, label: 'Saldo piutang', slug: 'saldo-piutang' },
 }
 
 export const columnsOfPurpose = (context: ServiceContext, purpose: ImportPurpose) =>

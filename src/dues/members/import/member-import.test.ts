@@ -3,6 +3,8 @@ import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { execute, queryAll } from '../../../core/database'
+import { importPurposes } from '../../../documents/imports/answers/offered-imports'
+import { applyImport } from '../../../documents/imports/run'
 import { namedFile } from '../../../documents/named-file'
 import { together, twoPhones } from '../../../testing/connected'
 import { aCsvFile, aTable } from '../../../testing/files'
@@ -10,7 +12,7 @@ import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { saveOpeningBalances } from '../../cashbook/opening-balances'
 import { computeVivovBalances } from '../../ledger/balances'
-import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
+import { generalFundId, listBookCashAccounts, TITIPAN } from '../../ledger/funds'
 import { listMemberClasses } from '../classes'
 import { saveFeeCatalogEntry } from '../fees'
 import { importMembers, planMemberImport } from './member-import'
@@ -85,6 +87,22 @@ test('an imported deposit is set apart in the cash book, and comes back when it 
   openDuesAutoShift(context)
   expect(issueReadyBills(context, generateDueDuesInvoices(context))).toHaveLength(1)
   expect(balances()).toEqual([100_000, 'Kas umum 100000'])
+})
+
+test('a deposit in a file of customers is set apart too, and follows a corrected file', async () => {
+  const { db, context } = await aGroup()
+  const afterImporting = (deposit: number) => {
+    const file = aTable('nama;telepon;deposit', `Ani;0812345678;${deposit}`)
+    applyImport(context, importPurposes.customers.importer, file)
+    const { funds } = computeVivovBalances(db)
+    return [funds[0].balance, funds.find(({ id }) => id === TITIPAN)?.balance]
+  }
+  expect([15_000, 15_000, 10_000, 0].map(afterImporting)).toEqual([
+    [-15_000, 15_000],
+    [-15_000, 15_000],
+    [-10_000, 10_000],
+    [0, undefined],
+  ])
 })
 
 test('two phones that take the same file before they meet count arrears and deposit once', async () => {

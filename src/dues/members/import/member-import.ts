@@ -15,8 +15,7 @@ import { formatBillPeriod } from '../../../shared/bill-periods'
 import { newInvalidError } from '../../../shared/errors'
 import { linkTexts } from '../../../shared/labels/community'
 import { periodLabel } from '../../../shared/periods'
-import { insertFundMove } from '../../ledger/fund-moves'
-import { generalFundId, TITIPAN } from '../../ledger/funds'
+import { setOldDepositApart } from '../../ledger/fund-moves'
 import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { defaultFirstBilledMonth } from '../members'
@@ -128,16 +127,10 @@ function billOldArrears(context: ServiceContext, scheduleId: string, amountIdr: 
   if (invoiceId) issueBillInvoice(context, invoiceId)
 }
 
-/**
- * The money lies in the group's opening balance, counted as the general fund's. It must be set apart, or the funds
- * would get it a second time when it pays a bill.
- */
 function keepOldDeposit(context: ServiceContext, memberId: string, customerId: string, amount: number): void {
   // A house that two phones import is one house, with one deposit.
   const ids = actIds(`vivov-import-deposit|${memberId}`)
   const note = linkTexts.importCredit
   postCustomerCreditEntry(context, { id: ids('customer_credits'), customerId, amount, kind: 'TOPUP', note })
-  const fromId = generalFundId(context.db)
-  if (fromId)
-    insertFundMove(context, { id: ids('vivov_fund_moves'), fromId, toId: TITIPAN, amount, reason: note })
+  setOldDepositApart(context, amount, note, ids('vivov_fund_moves'))
 }
