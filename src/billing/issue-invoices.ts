@@ -17,6 +17,7 @@ import {
   toAllocationPayments,
   writeInvoiceTotals,
 } from './invoices'
+import { issuedLinesJson } from './issued-lines'
 
 /** From here on the bill stands, and payments are taken for it. Warnings don't stop an officer who looked at it. */
 export function issueBillInvoice(context: ServiceContext, invoiceId: string): void {
@@ -64,6 +65,11 @@ export function markIssued(
     throw newInvalidError(`${belowZeroWarning.text} ${invoice.number}. Perbaiki dulu.`)
   const payments = toAllocationPayments(listInvoicePayments(db, invoice.id))
   const allocation = allocatePaymentsOverLines(toAllocationLines(lines), payments)
-  const issued = { status: 'ISSUED', issued_at: nowIso(), issued_by: user.id }
+  const issued = {
+    status: 'ISSUED',
+    issued_at: nowIso(),
+    issued_by: user.id,
+    issued_lines_json: issuedLinesJson(lines),
+  }
   writeInvoiceTotals(db, invoice, lines, allocation, issued)
 }

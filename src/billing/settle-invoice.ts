@@ -13,6 +13,7 @@ import {
   requireBillInvoice,
   standingPayments,
 } from './invoices'
+import { restoreIssuedLines } from './issued-lines'
 
 const SURPLUS = 'bill_surplus'
 
@@ -88,7 +89,11 @@ function* settleAllInvoices(context: ServiceContext): Generator<void> {
     'SELECT coalesce(max(rowid), 0) AS last FROM bill_invoices',
   )!
   for (let after = 0; after < last; after += BILLS_AT_A_TIME) {
-    for (const id of listUnsettledInvoices(db, after)) inTransaction(db, () => settleInvoice(context, id))
+    for (const id of listUnsettledInvoices(db, after))
+      inTransaction(db, () => {
+        restoreIssuedLines(db, id)
+        settleInvoice(context, id)
+      })
     yield
   }
 }

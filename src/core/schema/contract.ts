@@ -7,7 +7,7 @@ import { sharedSettingKeys, tables } from './tables'
  * Every form that the tables have had, the oldest first. Books get new columns and indexes only when the version
  * is another, so a test refuses a change of the tables until its fingerprint has been added here.
  */
-export const schemaHistory = ['first_books', 'e5caa52c', '6e2ca95d', 'af05d229']
+export const schemaHistory = ['first_books', 'e5caa52c', '6e2ca95d', 'af05d229', 'acc1b0aa']
 
 /** Compared as text with the version stored in a database: the number in front sorts them by age. */
 const schemaVersion = `${String(schemaHistory.length).padStart(4, '0')}_${schemaHistory[schemaHistory.length - 1]}`

@@ -369,7 +369,7 @@ export const tables = {
     late_rule_json: textOrNull, status: textOr('DRAFT'), issued_at: textOrNull, issued_by: textOrNull,
     sent_at: textOrNull, sent_by_device: textOrNull, subtotal_idr: intOr(0), paid_idr: intOr(0),
     late_fee_idr: intOr(0), late_fee_waived_json: textOrNull, rev: intOr(0), note: textOrNull,
-    edited_devices_json: textOrNull, ...revised,
+    edited_devices_json: textOrNull, ...revised, issued_lines_json: textOrNull,
   }, {
     indexes: {
       bill_invoices_customer_id_idx: '(customer_id)',

@@ -18,8 +18,6 @@ export async function refreshVivovAfterSync(
   if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
   if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links', 'expenses'))
     reconcileArisanRounds(context.db)
-  if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links'))
-    reconcileArisanRounds(context.db)
   if (changed('bill_schedules', 'bill_schedule_terms', 'vivov_members'))
     await draftDueBillsInBackground(context)
 }

@@ -34,6 +34,8 @@ import { recordOtherIncome } from '../cashbook/other-income'
 import { publishClosing } from '../closings/closing-steps'
 import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
+import { listMemberClasses } from '../members/classes'
+import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees'
 import { createMemberFromForm } from '../members/save-member'
 import { updateVivovMember } from '../members/update-member'
 
@@ -296,6 +298,30 @@ test.each([0, 1])(
   },
 )
 
+test.each(
+  [0, 1].flatMap((issuer): [number, string, (phone: ServiceContext) => void][] => [
+    [issuer, 'raises the fee', phone => changeFee(phone, 'keamanan', 60_000)],
+    [issuer, 'adds a fee', phone => changeFee(phone, 'sampah', 10_000)],
+    [issuer, 'drops the fee', phone => changeFee(phone, 'keamanan', 0)],
+  ]),
+)(
+  'a draft of both that phone %i issued and took money for stands, while the other %s',
+  async (issuer, _, reprice) => {
+    const group = await aNewGroup()
+    const bill = draftOf(group.context, '2025-01')
+    const { phones, meet } = await shared(group)
+    issueBill(phones[issuer], bill)
+    pay(phones[issuer], bill, 50_000)
+    const other = phones[1 - issuer]
+    reprice(other)
+    expect(listInvoiceLines(other.db, bill)).not.toMatchObject([{ amount_idr: 50_000 }])
+    await meet()
+    expect(listInvoiceLines(other.db, bill)).toMatchObject([{ amount_idr: 50_000 }])
+    expect(requireBillInvoice(other.db, bill)).toMatchObject({ status: 'PAID', subtotal_idr: 50_000 })
+    expect(booksOf(other).credits).toEqual([])
+  },
+)
+
 test.each([0, 1])(
   'a house that both add, bill and take money for is one house, named as on phone %i',
   async namer => {
@@ -374,6 +400,13 @@ test('points that expire on two phones on two days are written off once', async 
 
 const depositsOf = (phone: ServiceContext) =>
   booksOf(phone).funds.find(({ id }) => id === TITIPAN)?.balance ?? 0
+
+function changeFee(phone: ServiceContext, code: string, price: number): void {
+  const prices = Object.fromEntries(listMemberClasses(phone.db).map(({ id }) => [id, price]))
+  const known = listFeeCatalog(phone.db).find(fee => fee.code === code)
+  saveFeeCatalogEntry(phone, { label: code, mandatory: true, everyMonths: 1, prices }, known?.id)
+  applyFeeChangeToMembers(phone, '2025-01')
+}
 
 function draftOf(phone: ServiceContext, month: string): string {
   generateDueDuesInvoices(phone)
