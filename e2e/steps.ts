@@ -100,3 +100,10 @@ export async function goOffline(page: Page): Promise<void> {
   await page.context().setOffline(true)
   await page.reload()
 }
+
+/** From the first start to the home of the sample group, with its treasurer signed in. */
+export async function enterSample(page: Page): Promise<void> {
+  await page.goto('./')
+  await page.getByTestId('vivov-sample-open').click()
+  await expect(page.getByTestId('vivov-sample-ribbon')).toBeVisible({ timeout: 40_000 })
+}

@@ -28,6 +28,7 @@ export const rooms = [
   'dues/closings',
   'dues/two-phones',
   'setup',
+  'sample',
   'dues/home',
   'shell',
 ]

@@ -26,6 +26,7 @@ import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
 import { reliefs } from './testing/rights/reliefs'
+import { sample } from './testing/rights/sample'
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 import { support } from './testing/rights/support'
@@ -55,6 +56,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   printing,
   regions,
   setup,
+  sample,
   shell,
   support,
   sync,

@@ -19,6 +19,7 @@ import { regions } from './listing/regions/door'
 import { backup } from './maintenance/backup/door'
 import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
+import { sample } from './sample/door'
 import { setup } from './setup/door'
 import { shell } from './shell/door'
 import { support } from './support/door'
@@ -32,6 +33,7 @@ export const doors = {
   documents,
   imports,
   setup,
+  sample,
   listing,
   regions,
   access,

@@ -7,6 +7,8 @@ export interface Entry<Kind extends 'read' | 'write', Args extends unknown[], Re
   /** Whether it also answers while nobody is signed in. */
   readonly open: boolean
   readonly service: (context: never, ...args: Args) => Result
+  /** Whether an open one gets a `LongWork` in place of the environment. */
+  readonly long?: true
 }
 
 export type ArgsOf<E> = E extends Entry<'read' | 'write', infer Args, unknown> ? Args : never
@@ -15,6 +17,11 @@ export type ArgsOf<E> = E extends Entry<'read' | 'write', infer Args, unknown> ?
 export type AnswerOf<E> = E extends Entry<'read' | 'write', never, infer Result> ? Awaited<Result> : never
 
 export type Door = Record<string, Entry<'read' | 'write', never[], unknown>>
+
+export interface LongWork {
+  env: AppEnv
+  progress: ServiceContext['progress']
+}
 
 type Service<Context, Args extends unknown[], Result> = (context: Context, ...args: Args) => Result
 
@@ -29,7 +36,12 @@ function entries<Kind extends 'read' | 'write'>(kind: Kind) {
     service: Service<AppEnv, Args, Result>,
   ): Entry<Kind, Args, Result> => ({ kind, open: true, service })
 
-  return Object.assign(signedIn, { open })
+  /** An open service that tells its progress. */
+  const long = <Args extends unknown[], Result>(
+    service: Service<LongWork, Args, Result>,
+  ): Entry<Kind, Args, Result> => ({ kind, open: true, long: true, service })
+
+  return Object.assign(signedIn, { open, long })
 }
 
 /** A question: screens show its answer and ask again when data changed. */

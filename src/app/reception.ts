@@ -1,7 +1,7 @@
 import { managedOutletId } from '../core/device-location'
 import { appClock } from '../core/time'
 import { AppError } from '../shared/errors'
-import type { Door, Entry } from './door'
+import type { Door, Entry, LongWork } from './door'
 import { type AppEnv, requireServiceContext } from './environment'
 import { recordAppError } from './error-log'
 import type { Failure, FromWorker, PageFault, Progress, Question } from './messages'
@@ -58,7 +58,7 @@ export function openReception(
 
   function run({ id, feature, entry: name, args }: Question): unknown {
     const entry = entryOf(doors, feature, name)
-    const context = entry.open ? env : requireServiceContext(env, progressOf(id))
+    const context = contextOf(entry, env, progressOf(id))
     if (entry.kind === 'write') {
       actions.add(id)
       return entry.service(context as never, ...(args as never[]))
@@ -101,6 +101,11 @@ const stateOf = ({ db, session, ownerSession }: AppEnv) => [
   managedOutletId(db),
   appClock().toDateString(), // what is due today was not due yesterday
 ]
+
+function contextOf({ open, long }: Door[string], env: AppEnv, progress: LongWork['progress']) {
+  if (long) return { env, progress }
+  return open ? env : requireServiceContext(env, progress)
+}
 
 function entryOf(
   doors: Record<string, Door>,

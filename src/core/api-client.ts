@@ -5,7 +5,7 @@ import type { ServerCredential } from './server-credential'
 
 type Json = Record<string, unknown>
 
-/** Sends requests to the maker's server; another `send` serves for sample books, which never leave the device. */
+/** Sends requests to the maker's server. */
 export interface ApiClient {
   readonly send: typeof fetch
   readonly timeoutMs: number
@@ -37,9 +37,6 @@ export const defaultApiClient = (timeoutMs = 10_000): ApiClient => ({
   send: (input, init) => fetch(input, init),
   timeoutMs,
 })
-
-/** For sample books: every request fails as if there were no network. */
-export const offlineHttpSend: typeof fetch = () => Promise.reject(new Error('Contoh tanpa internet'))
 
 interface CallOptions {
   body?: unknown

@@ -105,7 +105,7 @@ const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
 })
 
 /** Goes on from the checksum of the bytes before. */
-function crc32(data: Uint8Array, before = 0): number {
+export function crc32(data: Uint8Array, before = 0): number {
   let register = ~before
   for (let at = 0; at < data.length; at++) {
     register = (register >>> 8) ^ crc32Table[(register ^ data[at]) & 0xff]

@@ -22,6 +22,10 @@ export interface DeviceStorage {
   copies: CopyStore
   files: FileStore
   deviceValues: DeviceValues
+  /** For other books, whose names begin with the folder's: the same storage, with files and values of their own. */
+  inFolder(folder: string): DeviceStorage
+  /** Closes and deletes all that lies in the folder; its values first, which can so tell that it is whole. */
+  removeFolder(folder: string): void
   /** Closes every database and lets go of the storage. */
   close(): Promise<void>
 }
@@ -37,8 +41,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
   const connections = new Map<string, SqliteConnection>()
   let growing = Promise.resolve()
 
-  const device = open(DEVICE_FILE)
-  device.exec('PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = FULL')
+  const device = openDeviceFile(DEVICE_FILE)
   const copies = createCopyStore(device, pool, path => open(path.slice(1)), giveRoomBack)
 
   function giveRoomBack(): void {
@@ -57,6 +60,26 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     }
     connections.set(name, { ...db, close })
     return connections.get(name)!
+  }
+
+  function openDeviceFile(name: string): SqliteConnection {
+    const db = connections.get(name) ?? open(name)
+    db.exec('PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = FULL')
+    return db
+  }
+
+  function inFolder(folder: string): DeviceStorage {
+    const own = openDeviceFile(`${folder}/${DEVICE_FILE}`)
+    return { ...storage, files: createFileStore(own), deviceValues: createDeviceValues(own) }
+  }
+
+  function removeFolder(folder: string): void {
+    const prefix = `${folder}/`
+    for (const [name, db] of connections) if (name.startsWith(prefix)) db.close()
+    pool.unlink(pathOf(prefix + DEVICE_FILE))
+    for (const { name } of copies.list(prefix)) copies.delete(name)
+    for (const path of pool.getFileNames()) if (path.startsWith(pathOf(prefix))) pool.unlink(path)
+    giveRoomBack()
   }
 
   const exists = (name: string) => pool.getFileNames().includes(pathOf(name))
@@ -125,8 +148,10 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     }
   }
 
-  return {
+  const storage: DeviceStorage = {
     open,
+    inFolder,
+    removeFolder,
     exists,
     remove,
     exportBytes,
@@ -148,6 +173,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
       pool.pauseVfs()
     },
   }
+  return storage
 }
 
 /** The package reads paths as addresses: it would drop "..", and all that follows a "?". */

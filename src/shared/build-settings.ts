@@ -22,5 +22,7 @@ export const buildSettings = {
   supportWhatsApp: given.VITE_SUPPORT_WHATSAPP ?? '',
   /** The server's public key for Web Push, in base64url. Without it push is off. */
   pushPublicKey: given.VITE_PUSH_PUBLIC_KEY ?? '',
+  /** Of all three officers of the sample group; it opens nothing else. */
+  samplePin: given.VITE_SAMPLE_PIN || '9595',
   slogan: given.VITE_SLOGAN || 'Iuran dan kas kelompok, rapi dan terbuka',
 } as const

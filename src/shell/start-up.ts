@@ -1,5 +1,6 @@
 import { loadOwnerSession } from '../access/owner-account/session'
 import { upgradeRoles } from '../access/role-upgrades'
+import { loadSessionUser } from '../access/session-user'
 import type { AppEnv, EnvHost } from '../app/environment'
 import { loadErrorLog } from '../app/error-log'
 import { initSyncService } from '../app/sync-service'
@@ -15,6 +16,8 @@ import { backupBeforeUpdate } from '../maintenance/backup/backups'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
+import { findSample, SAMPLE_DATABASE, type Sample } from '../sample/demo-mode'
+import { unlessRefused } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import { renewServerToken } from '../sync/credential'
 import { adoptExtraColumns } from '../sync/pages/extras'
@@ -32,22 +35,38 @@ export interface WorkerPlatform {
   keys: KeyStore | undefined
 }
 
-/** Opens the books and gathers what services need. */
-export async function buildAppEnvironment({ storage, keys }: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
+/** Opens the books, the sample's as long as there is one, and gathers what services need. */
+export function buildAppEnvironment(platform: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
   registerBillingApp(duesBillingApp)
-  const place = { storage, databasePath: MAIN_DATABASE }
+  const sample = findSample(platform.storage)
+  return sample ? buildDemoEnvironment(sample, host) : openBooks(platform, MAIN_DATABASE, host)
+}
+
+/** The sample reaches no server, shares no secret with the real books, and asks its treasurer for no PIN. */
+async function buildDemoEnvironment({ storage, ownerId }: Sample, host: EnvHost): Promise<AppEnv> {
+  const env = await openBooks({ storage, keys: undefined }, SAMPLE_DATABASE, host, '')
+  env.session = unlessRefused(() => loadSessionUser(env.db, ownerId), undefined)
+  return env
+}
+
+async function openBooks(
+  { storage, keys }: WorkerPlatform,
+  databasePath: string,
+  host: EnvHost,
+  baseAddress = AppIdentity.current.apiBaseAddress,
+): Promise<AppEnv> {
+  const place = { storage, databasePath }
   // A new version also takes over unasked, once all tabs were closed.
   const db = openAppDatabase(storage.open(place.databasePath), db => backupBeforeUpdate({ ...place, db }))
   // Books that are still arriving from the group's other phones are half filled.
   if (!isJoining(db)) for (const upgrade of upgrades) upgrade(db)
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
-  const { apiBaseAddress, id: app } = AppIdentity.current
   const apiAccess: ApiAccess = {
     db,
     deviceIdentity,
-    app,
-    baseAddress: apiBaseAddress,
+    app: AppIdentity.current.id,
+    baseAddress,
     client: defaultApiClient(),
     credential: await openServerCredential(secrets),
   }

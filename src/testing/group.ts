@@ -5,7 +5,6 @@ import type { AnswerOf, ArgsOf, Door } from '../app/door'
 import { type AppEnv, requireServiceContext } from '../app/environment'
 import type { FromWorker, Question } from '../app/messages'
 import { openReception } from '../app/reception'
-import { offlineHttpSend } from '../core/api-client'
 import { type AppDatabase, execute, queryOne } from '../core/database'
 import { newId } from '../core/ids'
 import { openAppDatabase } from '../core/open-database'
@@ -60,7 +59,7 @@ export async function aPhone(books?: Uint8Array) {
   onTestFinished(() => storage.close())
   if (books) storage.importBytes(MAIN_DATABASE, books)
   const env = await buildAppEnvironment({ storage, keys: memoryKeyStore() }, noHost)
-  const client = { timeoutMs: 1000, send: offlineHttpSend }
+  const client = { timeoutMs: 1000, send: () => Promise.reject(new Error('no network')) }
   Object.assign(env.apiAccess, { client, baseAddress: 'https://api.lumeka.example' })
   return {
     /** Without network, until the test `connect`s it to a server. */

@@ -5,6 +5,7 @@ import { hideMessage } from '../../page/messages/messages'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { push } from '../../page/stack/stack'
+import { SampleSignInNote } from '../../sample/screens/demo-ribbon'
 import { initialOf } from '../../shared/text'
 import { PinEntryPage } from './pin-entry-page'
 
@@ -32,6 +33,7 @@ export function StaffLoginScreen() {
           ))}
         </RowGroup>
       )}
+      <SampleSignInNote />
     </PageFrame>
   )
 }

@@ -8,12 +8,10 @@ import { MainAction } from '../../page/frame/bottom-areas'
 import { Emblem, Stack } from '../../page/layout/stacks'
 import { Heading, Text } from '../../page/layout/text'
 import { MessagePlace } from '../../page/messages/message-bar'
-import { ListRow } from '../../page/rows/list-row'
-import { RowGroup } from '../../page/rows/row-group'
 import { push } from '../../page/stack/stack'
 import { AppIdentity } from '../../shared/identity'
 import { CreateStoreWizard } from './create-store-wizard'
-import { otherBeginnings } from './other-beginnings'
+import { OtherBeginnings } from './other-beginnings'
 import styles from './welcome-screen.module.css'
 
 const JoinStoreScreen = lazy(async () => ({
@@ -50,11 +48,7 @@ export function WelcomeScreen() {
           >
             Gabung ke toko yang sudah ada
           </Button>
-          <RowGroup>
-            {otherBeginnings.map(({ Screen, ...row }) => (
-              <ListRow key={row.title} {...row} wholeDetail onClick={() => push(() => <Screen />)} />
-            ))}
-          </RowGroup>
+          <OtherBeginnings />
         </Stack>
       </div>
       <MessagePlace />

@@ -93,7 +93,7 @@ function storeBlocks(db: AppDatabase, { userId, name, blocks }: CollectorEntry):
   }
   const locationId = requireStoreLocationId(db)
   insertRow(db, 'vivov_officers', {
-    id: entryId(db, locationId, userId),
+    id: collectorEntryId(db, locationId, userId),
     location_id: locationId,
     user_id: userId,
     name,
@@ -106,7 +106,7 @@ function storeBlocks(db: AppDatabase, { userId, name, blocks }: CollectorEntry):
 }
 
 /** The first entry that two phones make is one; who has been a collector before keeps that time as it was. */
-function entryId(db: AppDatabase, locationId: string, userId: string): string {
+export function collectorEntryId(db: AppDatabase, locationId: string, userId: string): string {
   const id = stableIdFromKey(`vivov-officer|${locationId}|PENAGIH|${userId}`)
   return queryOne(db, 'SELECT 1 FROM vivov_officers WHERE id = ?', [id]) ? newId() : id
 }

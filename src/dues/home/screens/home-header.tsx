@@ -8,6 +8,7 @@ import { type Answer, useAction } from '../../../page/door'
 import { TitleBar } from '../../../page/frame/title-bar'
 import { showInfoSnackbar } from '../../../page/messages/messages'
 import { push } from '../../../page/stack/stack'
+import { DemoRibbon } from '../../../sample/screens/demo-ribbon'
 import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { GroupSettingsHub } from './group-settings-hub'
 
@@ -25,27 +26,30 @@ export function HomeHeader({ home: { title, userName, roleLabel } }: { home: Ans
     if (choice === 'lock') lock()
   }
   return (
-    <TitleBar
-      branded
-      title={title}
-      subtitle={`Halo, ${userName} · ${roleLabel}`}
-      actions={
-        <>
-          <IconButton
-            icon={<SyncIcon />}
-            label="Sinkronkan"
-            onClick={() => push(() => <SyncScreen />)}
-            testId="home-sync"
-          />
-          <IconButton
-            icon={<BellIcon />}
-            label="Kabar"
-            onClick={() => showInfoSnackbar('Belum ada kabar.')}
-            testId="home-notifications"
-          />
-          <IconButton icon={<MenuIcon />} label="Menu" onClick={openMenu} testId="home-menu" />
-        </>
-      }
-    />
+    <>
+      <TitleBar
+        branded
+        title={title}
+        subtitle={`Halo, ${userName} · ${roleLabel}`}
+        actions={
+          <>
+            <IconButton
+              icon={<SyncIcon />}
+              label="Sinkronkan"
+              onClick={() => push(() => <SyncScreen />)}
+              testId="home-sync"
+            />
+            <IconButton
+              icon={<BellIcon />}
+              label="Kabar"
+              onClick={() => showInfoSnackbar('Belum ada kabar.')}
+              testId="home-notifications"
+            />
+            <IconButton icon={<MenuIcon />} label="Menu" onClick={openMenu} testId="home-menu" />
+          </>
+        }
+      />
+      <DemoRibbon />
+    </>
   )
 }

@@ -1,0 +1,20 @@
+import { expect, test } from '@playwright/test'
+import { enterSample, goOffline, lock, submitNewGroup } from './steps'
+
+test('the sample is tried without a network, outlives a reload, and leaves nothing behind', async ({
+  page,
+}) => {
+  await goOffline(page)
+  await enterSample(page)
+  await expect(page.getByTestId('home-members')).toContainText('46 warga aktif')
+
+  await lock(page)
+  await expect(page.getByText('PIN semua pengurus contoh: 9595')).toBeVisible()
+  await page.reload()
+  await page.getByTestId('nav-cash').click()
+  await page.getByTestId('vivov-sample-exit').click()
+
+  await submitNewGroup(page)
+  await expect(page.getByTestId('home-setup-go')).toBeVisible()
+  await expect(page.getByTestId('vivov-sample-ribbon')).toBeHidden()
+})
