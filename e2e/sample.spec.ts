@@ -6,7 +6,7 @@ test('the sample is tried without a network, outlives a reload, and leaves nothi
 }) => {
   await goOffline(page)
   await enterSample(page)
-  await expect(page.getByTestId('home-members')).toContainText('46 warga aktif')
+  await expect(page.getByTestId('home-members')).toContainText('46 rumah aktif')
 
   await lock(page)
   await expect(page.getByText('PIN semua pengurus contoh: 9595')).toBeVisible()
