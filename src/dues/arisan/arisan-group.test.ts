@@ -5,11 +5,13 @@ import { putSetting } from '../../core/settings'
 import { refreshMemberLinkInfo } from '../../group/link-info'
 import { saveDuesSettings } from '../../group/settings'
 import { runVivovSetup } from '../../setup/first-setup'
-import { aGroup } from '../../testing/group'
+import { aTable } from '../../testing/files'
+import { aGroup, moveClock } from '../../testing/group'
 import { listOpenDuesInvoices } from '../bills/dues-invoices'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
+import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { recordOtherIncome } from '../cashbook/other-income'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
@@ -83,6 +85,31 @@ test('each of the two groups has its own cash, shifts and bills', async () => {
   switchGroupLocation(db, otherGroupLocation(db)!.id)
   expect(await books()).toEqual(main)
   expect(main.inHand).toBe(1_000_000)
+})
+
+test("the main group's money neither asks the arisan group for a closing nor shuts out its old cash book", async () => {
+  const { context, db, ask } = await aGroup()
+  const importBook = (...rows: string[]) =>
+    importOldCashBook(
+      context,
+      aTable('tanggal;keterangan;masuk;keluar', ...rows),
+      listBookCashAccounts(db)[0].id,
+    )
+  importBook('01/12/2024;Saldo awal;90.000;', '02/12/2024;Bazar;5.000;')
+  recordOtherIncome(context, {
+    requestKey: 'k',
+    amount: 1000,
+    fundId: generalFundId(db)!,
+    kind: 'LAIN',
+    method: 'CASH',
+  })
+  moveClock('2025-02-10')
+  expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: '2025-01', canImportOldBook: false })
+
+  switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
+  expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: undefined, canImportOldBook: true })
+  expect(importBook('20/01/2025;Sisa konsumsi;7.000;')).toBe(1)
+  expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: '2025-01', canImportOldBook: false })
 })
 
 test('a group has one arisan group, however often it is made, until that is switched off', async () => {

@@ -75,6 +75,10 @@ export const generalFundId = (db: AppDatabase): string | undefined => generalFun
 
 export const fallbackFundId = (db: AppDatabase): string => generalFundId(db) ?? TITIPAN
 
+/** An SQL condition on `account_transactions`: the group's arisan has accounts of its own. */
+export const onTheseAccounts = (db: AppDatabase): string =>
+  `account_id IN (SELECT id FROM cash_accounts WHERE ${inTheseBooks(db, 'location_id')})`
+
 /** One out of use stays while it holds history; couriers carry no money of the group. */
 export const listBookCashAccounts = (db: AppDatabase): BookAccount[] =>
   queryAll(

@@ -1,6 +1,6 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { currentGroupKind } from '../../../group/group-kind'
+import { currentGroupKind, inTheseBooks } from '../../../group/group-kind'
 import { canManageVivov, canSeeFinance } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { groupKindEntry } from '../../../shared/group-kinds'
@@ -16,6 +16,7 @@ import { latestPublishedPeriod } from '../../closings/closings'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
+import { onTheseAccounts } from '../../ledger/funds'
 import { listExpensesAwaitingApproval } from '../expense-records'
 import { oldBookImportBlock } from '../old-book/import-old-book'
 import { hasPublishedClosing } from '../opening-balances'
@@ -72,5 +73,7 @@ export const closingPeriodKind = (db: AppDatabase): PeriodKind => groupKindEntry
 const hasMoneyMoved = (db: AppDatabase): boolean =>
   queryOne(
     db,
-    'SELECT 1 WHERE EXISTS (SELECT 1 FROM account_transactions) OR EXISTS (SELECT 1 FROM vivov_fund_moves WHERE deleted_at IS NULL)',
+    `SELECT 1 WHERE EXISTS (SELECT 1 FROM account_transactions WHERE ${onTheseAccounts(db)})
+       OR EXISTS (SELECT 1 FROM vivov_fund_moves m JOIN vivov_funds f ON f.id IN (m.from_fund_id, m.to_fund_id)
+         WHERE m.deleted_at IS NULL AND ${inTheseBooks(db, 'f.location_id')})`,
   ) !== undefined

@@ -5,10 +5,12 @@ import { actIds, stableIdFromKey } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { groupZoneNoonTimestamp } from '../../../group/days'
+import { inTheseBooks } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { insertCashLink } from '../../ledger/cash-links'
+import { onTheseAccounts } from '../../ledger/funds'
 import { hasPublishedClosing } from '../opening-balances'
 import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
 import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
@@ -25,12 +27,15 @@ export function oldBookImportBlock(db: AppDatabase): string | undefined {
 }
 
 const hasImportedMovements = (db: AppDatabase): boolean =>
-  queryOne(db, "SELECT 1 FROM account_transactions WHERE ref_type = 'vivov_import' LIMIT 1") !== undefined
+  queryOne(
+    db,
+    `SELECT 1 FROM account_transactions WHERE ref_type = 'vivov_import' AND ${onTheseAccounts(db)} LIMIT 1`,
+  ) !== undefined
 
 /** A file may hold nothing else. */
 const hasImportedOpenings = (db: AppDatabase): boolean =>
-  queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds').some(({ id }) =>
-    queryOne(db, 'SELECT 1 FROM vivov_cash_links WHERE id = ?', [importedOpeningId(id)]),
+  queryAll<{ id: string }>(db, `SELECT id FROM vivov_funds WHERE ${inTheseBooks(db, 'location_id')}`).some(
+    ({ id }) => queryOne(db, 'SELECT 1 FROM vivov_cash_links WHERE id = ?', [importedOpeningId(id)]),
   )
 
 const importedOpeningId = (fundId: string): string => stableIdFromKey(`vivov-import-opening|${fundId}`)

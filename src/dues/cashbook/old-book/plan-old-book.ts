@@ -8,7 +8,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
-import { type DuesFund, listActiveFunds } from '../../ledger/funds'
+import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
 import { type OldBookRow, oldBookColumns, parseOldBookRow } from './old-book-rows'
 
 export interface OldBookPlan {
@@ -59,7 +59,8 @@ const missingIn = (columnIndex: ReadonlyMap<string, number>): string[] =>
 function bookStartDate(db: AppDatabase): string {
   const { at } = queryOne<{ at: string | null }>(
     db,
-    "SELECT min(at) AS at FROM account_transactions WHERE ref_type IS NOT 'vivov_import' AND category <> 'TRANSFER'",
+    `SELECT min(at) AS at FROM account_transactions
+     WHERE ref_type IS NOT 'vivov_import' AND category <> 'TRANSFER' AND ${onTheseAccounts(db)}`,
   )!
   return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
 }
