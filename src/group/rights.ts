@@ -59,6 +59,14 @@ export const officerRights = (context: ServiceContext) => ({
 export const canManageOfficers = (context: ServiceContext): boolean =>
   hasPermission(context, 'users.manage') || hasPermission(context, 'settings.manage')
 
+/** Its report holds the balances and what each house owes. */
+export const canSeeHandover = (context: ServiceContext): boolean =>
+  canManageOfficers(context) || canSeeFinance(context)
+
+export function requireHandoverView(context: ServiceContext): void {
+  if (!canManageOfficers(context)) requireFinanceView(context)
+}
+
 export function requireOfficerManager(context: ServiceContext): void {
   if (!canManageOfficers(context))
     throw new AppError('FORBIDDEN', 'Hanya pemilik akun yang mengatur pengurus')

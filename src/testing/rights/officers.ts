@@ -1,4 +1,4 @@
-import { owner, type Rights, signedIn } from './askers'
+import { financeViewers, owner, type Rights, signedIn } from './askers'
 
 export const officers: Rights<'officers'> = {
   list: { may: signedIn, args: () => [] },
@@ -7,8 +7,8 @@ export const officers: Rights<'officers'> = {
   update: { may: owner },
   endTerm: { may: owner },
   startHandover: { may: owner },
-  handover: { may: signedIn },
-  handoverPdf: { may: signedIn },
+  handover: { may: financeViewers },
+  handoverPdf: { may: financeViewers },
   agree: { may: owner },
   finish: { may: owner },
   cancel: { may: owner },

@@ -3,6 +3,7 @@ import { buildTextPdf, type PdfLine } from '../../../documents/text-pdf'
 import { businessName } from '../../../group/business-profile'
 import { businessAddressLine } from '../../../group/group-name'
 import { officerPositionLabel } from '../../../group/officers'
+import { requireHandoverView } from '../../../group/rights'
 import { formatDateLong } from '../../../shared/dates'
 import { handover as handoverTexts } from '../../../shared/labels/group'
 import { formatRupiah } from '../../../shared/money'
@@ -38,7 +39,9 @@ export function handoverReportLines(snapshot: HandoverSnapshot): PdfLine[] {
   ]
 }
 
-export function buildHandoverPdf({ db }: ServiceContext, id: string): Uint8Array<ArrayBuffer> {
+export function buildHandoverPdf(context: ServiceContext, id: string): Uint8Array<ArrayBuffer> {
+  requireHandoverView(context)
+  const { db } = context
   const { snapshot, textHash } = getHandover(db, id)
   const position = officerPositionLabel(snapshot.position)
   return buildTextPdf({

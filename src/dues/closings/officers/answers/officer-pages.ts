@@ -8,7 +8,12 @@ import {
   type OfficerRecord,
   officerPositionLabel,
 } from '../../../../group/officers'
-import { canManageOfficers, requireOfficerManager } from '../../../../group/rights'
+import {
+  canManageOfficers,
+  canSeeHandover,
+  requireHandoverView,
+  requireOfficerManager,
+} from '../../../../group/rights'
 import { unlessRefused } from '../../../../shared/errors'
 import { shortFingerprint } from '../../fingerprint'
 import { handoverReportLines } from '../handover-report'
@@ -19,7 +24,7 @@ export function loadOfficers(context: ServiceContext) {
   const shown = (officer: OfficerRecord) => ({ ...officer, position: officerPositionLabel(officer.position) })
   return {
     serving: listActiveOfficers(db).map(shown),
-    handovers: listRunningHandovers(db).map(handoverSummary),
+    handovers: canSeeHandover(context) ? listRunningHandovers(db).map(handoverSummary) : [],
     ended: listEndedOfficers(db).map(shown),
     canManage: canManageOfficers(context),
   }
@@ -33,7 +38,9 @@ export function loadOfficerForm(context: ServiceContext, id?: string) {
 }
 
 /** Nothing once it has been cancelled, which another phone may do while it is open. */
-export function loadHandoverPage({ db }: ServiceContext, id: string) {
+export function loadHandoverPage(context: ServiceContext, id: string) {
+  requireHandoverView(context)
+  const { db } = context
   const handover = unlessRefused(() => getHandover(db, id), null)
   return (
     handover && {
