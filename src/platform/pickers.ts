@@ -14,8 +14,7 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
   return new Promise(resolve => {
     const end = () => {
       input.remove()
-      const file = input.files?.[0]
-      resolve(file?.size ? file : undefined)
+      resolve(input.files?.[0])
     }
     input.addEventListener('change', end)
     input.addEventListener('cancel', end)

@@ -23,7 +23,7 @@ export async function pickPhoto(): Promise<PickedPhoto | undefined> {
 export async function takePhoto(source: PhotoSource, limits: PhotoLimits): Promise<PickedPhoto | undefined> {
   try {
     const file = await chooseFile({ accept: 'image/*', camera: source === 'CAMERA' })
-    return file && { bytes: await scalePhoto(file, limits), source }
+    return file?.size ? { bytes: await scalePhoto(file, limits), source } : undefined
   } catch (error) {
     const place = source === 'CAMERA' ? 'Kamera' : 'Galeri'
     const reason = error instanceof Error ? error.message : String(error)
