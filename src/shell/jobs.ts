@@ -58,7 +58,7 @@ export const jobs: readonly Job[] = [
   { when: ['start', 'return'], run: env => void checkForUpdateIfDue(env) }, // no job waits for a slow site
   { when: ['start', 'hour', 'return'], run: runDailyReportEmailJob },
   { when: ['minute'], run: env => persistErrorLog(env.errorLog) },
-  { when: ['minute'], run: env => pushDuePublicProfile(env.apiAccess) },
+  { when: ['minute'], onlyInView: true, run: env => pushDuePublicProfile(env.apiAccess) },
   { when: ['start', 'return', 'hour'], run: env => runPublicProfilePushJob(env.apiAccess) },
   { when: ['start', 'return'], onlyInView: true, run: env => refreshSupportTicketReplies(env, true) },
   { when: ['minute'], onlyInView: true, run: env => refreshSupportTicketReplies(env, false) },

@@ -214,8 +214,8 @@ const EndingReliefCards = ({ figures }: HomeCardProps) =>
 
 /** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
 export const homeCards: readonly ComponentType<HomeCardProps>[] = [
-  BoxButton,
   ActiveAnnouncementCards,
+  BoxButton,
   OtherGroupCard,
   MembersCard,
   ReadyBillsCard,

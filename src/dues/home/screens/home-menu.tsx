@@ -45,14 +45,6 @@ const entries: readonly TileEntry[] = [
     Screen: CampaignsScreen,
   },
   {
-    label: 'Kotak amal',
-    icon: <MosqueIcon />,
-    testId: 'home-box-list',
-    category: 'operational',
-    Screen: BoxCountsScreen,
-    isFor: ({ home }) => home.kind === 'IBADAH',
-  },
-  {
     label: 'Pengumuman & darurat',
     icon: <AnnounceIcon />,
     testId: 'home-announce',
@@ -66,6 +58,14 @@ const entries: readonly TileEntry[] = [
     category: 'operational',
     Screen: ArisanListScreen,
     isFor: ({ home }) => home.kind !== 'ARISAN',
+  },
+  {
+    label: 'Kotak amal',
+    icon: <MosqueIcon />,
+    testId: 'home-box-list',
+    category: 'operational',
+    Screen: BoxCountsScreen,
+    isFor: ({ home }) => home.kind === 'IBADAH',
   },
   {
     label: 'Belum bayar & pengingat',
