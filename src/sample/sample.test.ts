@@ -4,6 +4,7 @@ import { requireServiceContext } from '../app/environment'
 import { hasServer } from '../core/api-client'
 import { queryAll } from '../core/database'
 import { appClock } from '../core/time'
+import { loadBillsOfMonth } from '../dues/bills/answers/bills-of-month'
 import { loadCollectorsCash } from '../dues/cashbook/collectors/cash-holders'
 import { listVivovClosings } from '../dues/closings/closings'
 import { computeVivovBalances } from '../dues/ledger/balances'
@@ -50,6 +51,7 @@ describe('the sample group', () => {
       '2026-11 D-1 42500',
       '2026-11 D-4 85000',
     ])
+    expect(loadBillsOfMonth(requireServiceContext(env)).month, 'B-5 has paid until February').toBe('2026-12')
     expect(rows('SELECT kind FROM vivov_link_requests ORDER BY at')).toEqual(['BUKTI', 'SUMBANG'])
   })
 

@@ -75,12 +75,17 @@ test('a member without a schedule can pay nothing ahead', () => {
   expect(loadPaymentForm(group.context, { memberId: 'member-A-10' }).monthsAhead).toEqual([])
 })
 
-test('the bills open on the newest month, also one that was paid ahead', () => {
+test('the bills open on the newest month that is billed, not on one that was only paid ahead', () => {
   pay({ invoiceIds: [march, april], monthsAhead: 3, amount: 250_000 })
   updateRows(group.db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [other])
-  const { month, months, bills, billed, paid } = loadBillsOfMonth(group.context)
+  const { month, months } = loadBillsOfMonth(group.context)
   expect(months).toEqual(['2024-07', '2024-06', '2024-05', '2024-04', '2024-03'])
-  expect([month, bills.length, billed, paid]).toEqual(['2024-07', 1, 50_000, 50_000])
+  expect(month).toBe('2024-04')
+  expect(loadBillsOfMonth(group.context, '2024-07')).toMatchObject({
+    bills: [{}],
+    billed: 50_000,
+    paid: 50_000,
+  })
 })
 
 test('a bill shows each payment, and what became of it', () => {

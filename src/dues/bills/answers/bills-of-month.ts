@@ -1,13 +1,14 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov } from '../../../group/rights'
+import { todayKeyInZone } from '../../../group/settings'
 import { billingWords } from '../billing-wiring'
 import { listPeriodBills } from '../kit-invoices'
 import { listDuesBillPeriods } from '../whatsapp/bill-texts'
 
-/** The bills of one month, without a choice the newest, with what was billed and paid. */
+/** The bills of one month, without a choice the newest that is being billed, with what was billed and paid. */
 export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) {
   const months = listDuesBillPeriods(context)
-  const month = chosenMonth ?? months[0]
+  const month = chosenMonth ?? months.find(month => isBeingBilled(context, month))!
   const bills = listPeriodBills(context, month)
   return {
     month,
@@ -20,5 +21,10 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     canTakePayment: hasPermission(context, 'sales.checkout'),
   }
 }
+
+/** That one house has paid months ahead must not take the tab away from everybody else's bills. */
+const isBeingBilled = (context: ServiceContext, month: string): boolean =>
+  month <= todayKeyInZone(context.db).slice(0, 7) ||
+  listPeriodBills(context, month).some(({ status }) => status !== 'PREPAID')
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
