@@ -94,6 +94,8 @@ function Column({ maxWidth, top, bottom, floating, onRefresh, children }: Column
           onScroll={event => setScrolled(event.currentTarget.scrollTop > 0)}
           data-scrolled={scrolled}
           data-scroll-area=""
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard must scroll a page of mere text too
+          tabIndex={0}
         >
           {column(styles.content, children)}
         </div>
