@@ -54,7 +54,7 @@ function FaultPage({ error, onRetry }: { error: unknown; onRetry: () => void }) 
     onRetry()
   }
   return (
-    <BarePage>
+    <BarePage testId="fault-page">
       <Emblem icon={refused ? <InfoIcon /> : <ErrorIcon />} tone={refused ? 'info' : 'error'} />
       <Heading level={1}>{refused ? 'Halaman ini tidak bisa dibuka' : 'Ada yang tidak beres'}</Heading>
       <Text tone="muted">{errorMessageText(error)}</Text>

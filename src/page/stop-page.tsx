@@ -4,8 +4,8 @@ import { Heading, Note, Text } from './layout/text'
 import styles from './stop-page.module.css'
 
 /** A few words and a way on, in the middle of an otherwise empty page. */
-export const BarePage = ({ children }: { children: ReactNode }) => (
-  <div className={styles.page} data-page="">
+export const BarePage = ({ children, testId }: { children: ReactNode; testId?: string }) => (
+  <div className={styles.page} data-page="" data-testid={testId}>
     {children}
   </div>
 )
