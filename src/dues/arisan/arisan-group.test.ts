@@ -13,6 +13,8 @@ import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { recordOtherIncome } from '../cashbook/other-income'
+import { requireCampaign } from '../community/campaigns/campaigns'
+import { createCampaign } from '../community/campaigns/create-campaign'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { generalFundId, listBookCashAccounts } from '../ledger/funds'
@@ -110,6 +112,15 @@ test("the main group's money neither asks the arisan group for a closing nor shu
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: undefined, canImportOldBook: true })
   expect(importBook('20/01/2025;Sisa konsumsi;7.000;')).toBe(1)
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: '2025-01', canImportOldBook: false })
+})
+
+test("a campaign of the arisan group doesn't take the bills of the main group's with that name", async () => {
+  const { context, db } = await aGroup()
+  const create = () =>
+    requireCampaign(db, createCampaign(context, { name: 'HUT RI', purpose: 'Lomba', mandatory: false })).code
+  const main = create()
+  switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
+  expect([main, create()]).toEqual(['hutri', 'hutri2'])
 })
 
 test('a group has one arisan group, however often it is made, until that is switched off', async () => {

@@ -43,9 +43,8 @@ export function createCampaign(context: ServiceContext, typed: CampaignDraft): s
   checkDraft(draft, todayKeyInZone(db))
   const { name, mandatory, classPrices, targetIdr } = draft
   const locationId = requireStoreLocationId(db)
-  const taken = queryAll<{ code: string }>(db, 'SELECT code FROM vivov_campaigns WHERE location_id = ?', [
-    locationId,
-  ])
+  // Also those of the group's arisan: a bill names its campaign by the code alone.
+  const taken = queryAll<{ code: string }>(db, 'SELECT code FROM vivov_campaigns')
   const code = uniqueFeeCodeFromName(
     name,
     taken.map(row => row.code),
