@@ -25,8 +25,11 @@ import { members } from './testing/rights/members'
 import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
+
 import { reliefs } from './testing/rights/reliefs'
+import { sales } from './testing/rights/sales'
 import { sample } from './testing/rights/sample'
+
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 import { support } from './testing/rights/support'
@@ -55,6 +58,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   ownerAccount,
   printing,
   regions,
+  sales,
   setup,
   sample,
   shell,

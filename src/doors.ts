@@ -19,7 +19,9 @@ import { regions } from './listing/regions/door'
 import { backup } from './maintenance/backup/door'
 import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
+import { sales } from './sales/door'
 import { sample } from './sample/door'
+
 import { setup } from './setup/door'
 import { shell } from './shell/door'
 import { support } from './support/door'
@@ -52,6 +54,7 @@ export const doors = {
   closings,
   officers,
   printing,
+  sales,
   support,
 }
 

@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction } from '../core/database'
+import { type AppDatabase, inTransaction, queryOne } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
@@ -77,4 +77,25 @@ export function takeCashFromShift(
   if (!shift || ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
   insertCashMovement(context, { ...movement, type: 'OUT', shift_id: shift.id })
   return shift.id
+}
+
+/**
+ * Runs what takes cash out of a shift whether it holds that much or not, as a void does. What the shift lacks has come
+ * from earlier days: a movement brings it in, so that the shift never expects less than nothing.
+ */
+export function takingBackFromShift(
+  context: ServiceContext,
+  shiftId: string,
+  { id, reason, at }: { id: string; reason: string; at: string },
+  takeBack: () => void,
+): void {
+  const { db } = context
+  const shift = queryOne<Shift>(db, 'SELECT * FROM shifts WHERE id = ?', [shiftId])!
+  const held = () => expectedCash(computeShiftSummary(db, shift))
+  const least = Math.min(0, held())
+  takeBack()
+  const amount = least - held()
+  if (amount <= 0) return
+  const movement = { id, amount, at, reason: `${reason} (dari kas hari sebelumnya)` }
+  insertCashMovement(context, { ...movement, type: 'IN', shift_id: shiftId })
 }

@@ -51,6 +51,7 @@ export const officerRights = (context: ServiceContext) => ({
   isOwner: context.user.systemRole === 'OWNER',
   canManage: canManageVivov(context),
   canTakeMoney: hasPermission(context, 'sales.checkout'),
+  canSeeSales: hasPermission(context, 'sales.view'),
   canKeepShift: hasPermission(context, 'shift.manage'),
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),

@@ -79,13 +79,13 @@ export function buildSaleReceipt(
   ]
 }
 
-export type SoldItem = Row<'sale_items'> & SoldUnit
+export type SoldItem = Row<'sale_items'> & SoldUnit & { fractional: number | null }
 
 /** The lines of a sale in their order, each with the unit in which its article is counted. */
 export const listSoldItems = (db: AppDatabase, saleId: string): SoldItem[] =>
   queryAll(
     db,
-    `SELECT s.*, u.code AS unit_code FROM sale_items s LEFT JOIN item_variants v ON v.id = s.variant_id
+    `SELECT s.*, u.code AS unit_code, u.fractional FROM sale_items s LEFT JOIN item_variants v ON v.id = s.variant_id
      LEFT JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id WHERE s.sale_id = ? ORDER BY s.rowid`,
     [saleId],
   )

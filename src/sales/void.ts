@@ -1,6 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../access/approvals'
 import { ensureDocumentInUserScope } from '../access/outlet-scope'
 import { insertAccountTransaction } from '../cash/accounts'
+import { takingBackFromShift } from '../cash/shift-cash'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
@@ -60,8 +61,11 @@ function voidTransaction(context: ServiceContext, { saleId, reason, credentials 
     void_reason: reason,
     updated_at: at,
   }
-  updateRows(db, 'sales', voided, 'id = ?', [saleId])
-  for (const hook of listSaleHooks()) hook.onVoid?.(context, { at, items, sale })
+  const shortfall = { id: stableIdFromKey(`void-shortfall|${saleId}`), reason: `Void ${sale.number}`, at }
+  takingBackFromShift(context, sale.shift_id!, shortfall, () => {
+    updateRows(db, 'sales', voided, 'id = ?', [saleId])
+    for (const hook of listSaleHooks()) hook.onVoid?.(context, { at, items, sale })
+  })
   insertAuditLog(db, user.id, 'VOID', 'sales', {
     entityId: saleId,
     note: reason,

@@ -144,6 +144,10 @@ export function formatShortDateTime(timestamp: string): string {
   return `${at.getDate()} ${monthAbbreviations[at.getMonth()]} ${time}`
 }
 
+/** An instant's day by the phone's clock, "5 Mar 2024". */
+export const formatShortIndonesianDate = (timestamp: string): string =>
+  formatDayMonthShort(formatYmdKey(new Date(timestamp)))
+
 /** An instant's day by the phone's clock, "5 Maret 2024"; none for what is no timestamp. */
 export function formatDayMonthYear(timestamp: string | null | undefined): string | undefined {
   const at = parseTimestamp(timestamp ?? '')

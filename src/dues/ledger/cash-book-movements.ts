@@ -173,14 +173,33 @@ function returnEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
     saleId,
   ])
   const portions = readPortions(book, 'sale_id', saleId ?? null)
-  const taken = sumLinksByFund(portions, -1)
   return moneyEntry(book, movement, {
     title: portions.length > 0 ? titleOf(portions[0].feeCode) : 'Lain-lain',
     subtitle: `Batal bayar ${sale?.number ?? ''}`.trim(),
-    shares: upToAmount(taken.length > 0 ? taken : sumLinksByFund(portions, 1), movement.amount),
+    shares: sharesToTakeBack(book, saleId ?? null, movement.amount, portions),
     reversedDate: sale && dayOf(sale.at),
   })
 }
+
+/** The funds that pay for what is given back of a sale: those that its money went to. */
+export function sharesToTakeBack(
+  book: BookFacts,
+  saleId: string | null,
+  amount: number,
+  portions = readPortions(book, 'sale_id', saleId),
+): FundShare[] {
+  if (portions.length === 0)
+    return upToAmount([{ amount: receivedOnAccounts(book.db, saleId), fundId: book.fallback }], amount)
+  const taken = sumLinksByFund(portions, -1)
+  return upToAmount(taken.length > 0 ? taken : sumLinksByFund(portions, 1), amount)
+}
+
+const receivedOnAccounts = (db: AppDatabase, saleId: string | null): number =>
+  queryOne<{ amount: number }>(
+    db,
+    "SELECT coalesce(sum(amount), 0) AS amount FROM account_transactions WHERE ref_type = 'sale' AND ref_id = ? AND direction = 'IN'",
+    [saleId],
+  )!.amount
 
 /** A sale can be given back in part: the funds then keep the rest. */
 function upToAmount(shares: readonly FundShare[], amount: number): FundShare[] {

@@ -117,8 +117,9 @@ const hasAwaitedArrived = (db: AppDatabase, { awaited, readUpTo }: Count): boole
   queryAll<{ id: string }>(
     db,
     `SELECT coalesce(sale_id, expense_id, id) AS id FROM vivov_cash_links WHERE rowid > ?
-     UNION ALL SELECT id FROM refunds WHERE rowid > ?`,
-    [readUpTo.vivov_cash_links, readUpTo.refunds],
+     UNION ALL SELECT id FROM refunds WHERE rowid > ?
+     UNION ALL SELECT ref_id FROM account_transactions NOT INDEXED WHERE rowid > ? AND ref_type = 'sale'`,
+    [readUpTo.vivov_cash_links, readUpTo.refunds, readUpTo.account_transactions],
   ).some(({ id }) => awaited.has(id))
 
 type Book = BookFacts & { accounts: ReadonlySet<string> }

@@ -19,6 +19,8 @@ interface DialogFrameProps {
   busy?: boolean
   /** Something that the dialog can't do without is still missing. */
   confirmDisabled?: boolean
+  /** A third way out, between the other two: a text `<Button>`. */
+  otherAction?: ReactNode
   /** Stays in view above the buttons: `<SaveHint>`. */
   hint?: ReactNode
   testId?: string
@@ -54,6 +56,7 @@ export function DialogFrame(props: DialogFrameProps) {
               {cancelLabel}
             </Button>
           )}
+          {props.otherAction}
           <Button
             submits
             variant="filled"

@@ -18,7 +18,8 @@ interface ListRowProps {
   wholeDetail?: boolean
   /** Already written out, with its sign: "+Rp150.000". It stands on the title's line. */
   amount?: string
-  amountTone?: 'success' | 'error'
+  /** "struck" for an amount that no longer counts. */
+  amountTone?: 'success' | 'error' | 'struck'
   /** A status chip or a word. A row that is tapped and has neither this nor an amount shows a chevron; `null` for none. */
   trailing?: ReactNode
   /** A button beside the row, with a tap of its own. */

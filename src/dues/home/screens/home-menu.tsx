@@ -7,11 +7,13 @@ import MembersIcon from 'icon:groups'
 import MosqueIcon from 'icon:mosque'
 import UnpaidIcon from 'icon:notifications_active'
 import ShiftIcon from 'icon:point_of_sale'
+import SalesIcon from 'icon:receipt'
 import FeesIcon from 'icon:receipt_long'
 import SettingsIcon from 'icon:settings'
 import ReliefIcon from 'icon:volunteer_activism'
 import { ShiftCashScreen } from '../../../cash/screens/shift-cash-screen'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
+import { SalesHistoryScreen } from '../../../sales/screens/sales-history-screen'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { ArisanListScreen } from '../../arisan/screens/arisan-list'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
@@ -88,6 +90,14 @@ const entries: readonly TileEntry[] = [
     testId: 'home-reliefs',
     category: 'operational',
     Screen: ReliefsScreen,
+  },
+  {
+    label: 'Transaksi',
+    icon: <SalesIcon />,
+    testId: 'home-sales',
+    category: 'money',
+    Screen: SalesHistoryScreen,
+    isFor: ({ home }) => home.canSeeSales,
   },
   {
     label: 'Laporan & tutup buku',

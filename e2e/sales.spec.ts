@@ -1,0 +1,78 @@
+import { expect, type Page, test } from '@playwright/test'
+import { createGroup, setUpHouses } from './steps'
+
+async function recordIncome(page: Page, amount: number, method: string): Promise<void> {
+  await page.getByTestId('cash-income').click()
+  await page.getByTestId('income-amount').fill(String(amount))
+  await page
+    .getByTestId(/^income-fund-/)
+    .first()
+    .click()
+  await page.getByTestId(`income-method-${method}`).click()
+  await page.getByTestId('income-save').click()
+  await expect(page.getByTestId('income-form')).toBeHidden()
+}
+
+test('income that was typed wrongly is returned or voided, and a transfer gets its proof', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await page.getByTestId('nav-cash').click()
+  await recordIncome(page, 50_000, 'CASH')
+  await recordIncome(page, 30_000, 'TRANSFER')
+  await recordIncome(page, 20_000, 'CASH')
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-sales').click()
+  const rows = page.getByTestId('sales-list').getByRole('listitem')
+
+  await rows.nth(2).click()
+  await page.getByTestId('sale-refund').click()
+  await expect(page.getByTestId('refund-save')).toBeDisabled()
+  await page.getByTestId('refund-qty-plus').click()
+  await expect(page.getByTestId('refund-total')).toContainText('Rp50.000')
+  await page.getByTestId('refund-reason').fill('Salah ketik')
+  await page.getByTestId('refund-save').click()
+  await expect(page.getByTestId('refund-saved')).toContainText('Dikembalikan (Tunai)Rp50.000')
+  await page.getByTestId('refund-done').click()
+  await expect(page.getByTestId('sale-block')).toContainText('Sudah ada retur')
+  await page.goBack()
+
+  await rows.nth(0).click()
+  await page.getByTestId('sale-void').click()
+  await page.getByTestId('void-reason').fill('Tercatat dua kali')
+  await page.getByTestId('void-confirm').click()
+  await expect(page.getByTestId('sale-voided')).toContainText('Alasan: Tercatat dua kali')
+  await expect(page.getByTestId('void-dialog')).toBeHidden()
+  await page.goBack()
+
+  await expect(page.getByTestId('sales-summary')).toHaveText('3 transaksiRp80.000Diretur-Rp50.000')
+  await expect(rows).toHaveText([
+    /Sari · Tunai · dibatalkan$/,
+    /Sari · Transfer · perlu cek$/,
+    /Sari · Tunai · diretur Rp50\.000$/,
+  ])
+
+  await rows.nth(1).click()
+  await page.getByTestId(/^proof-add-/).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('proof-gallery').click()
+  await (await chooser).setFiles({
+    name: 'bukti.png',
+    mimeType: 'image/png',
+    buffer: await page.screenshot(),
+  })
+  await expect(page.getByTestId(/^proof-row-/)).toContainText('Menunggu dikirim ke server · sampai')
+  await page.getByRole('button', { name: 'Lihat', exact: true }).click()
+  await expect(page.getByTestId('proof-photo').getByRole('img')).toBeVisible()
+  await page.getByTestId('proof-view-delete').click()
+  await page.getByTestId('proof-delete-ok').click()
+  await expect(page.getByTestId('proof-view')).toBeHidden()
+  await expect(page.getByTestId(/^proof-row-/)).toContainText('Belum ada foto bukti.')
+  await page.goBack()
+  await expect(page.getByTestId('sale-detail')).toBeHidden()
+  await page.goBack()
+
+  await page.getByTestId('nav-cash').click()
+  await expect(page.getByTestId('cash-total')).toContainText('Rp30.000')
+})

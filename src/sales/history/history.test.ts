@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest'
+import { computeShiftSummary, expectedCash } from '../../cash/shift-summary'
+import { findOpenStaffShift } from '../../cash/shifts'
+import { execute, insertRow, queryAll, queryOne } from '../../core/database'
+import { recordVivovExpense } from '../../dues/cashbook/expenses'
+import { recordOtherIncome } from '../../dues/cashbook/other-income'
+import { computeVivovBalances } from '../../dues/ledger/balances'
+import { insertCashLink } from '../../dues/ledger/cash-links'
+import { generalFundId, listBookCashAccounts } from '../../dues/ledger/funds'
+import { aGroup, moveClock, PIN, type TestGroup } from '../../testing/group'
+import { fillWithKnownThings } from '../../testing/rights/known'
+import { aShop } from '../../testing/sales'
+import { billCorrectionKey } from '../bill-payments'
+import type { RefundMethod } from '../refund'
+
+const reason = 'Salah ketik'
+const paid = (amount: number) => ({
+  lines: [{ unitPriceOverride: amount }],
+  payments: [{ method: 'CASH' as const, amount }],
+})
+
+const wholeRefund = ({ db }: TestGroup, saleId: string, method: RefundMethod = 'CASH') => ({
+  idempotencyKey: `refund-${saleId}`,
+  saleId,
+  method,
+  reason,
+  lines: queryAll<{ saleItemId: string; qtyMilli: number }>(
+    db,
+    'SELECT id AS saleItemId, qty_milli AS qtyMilli FROM sale_items WHERE sale_id = ?',
+    [saleId],
+  ).map(line => ({ ...line, restock: false })),
+})
+
+const filledFunds = ({ db }: TestGroup) =>
+  computeVivovBalances(db).funds.flatMap(({ name, balance }) => (balance === 0 ? [] : [[name, balance]]))
+
+async function actionsOf(group: TestGroup, saleId: string) {
+  const detail = await group.ask('sales', 'detail', saleId)
+  return typeof detail === 'string' ? detail : detail.actions
+}
+
+test('the list keeps to its period, its search and the outlets of who looks', async () => {
+  const shop = await aShop()
+  const days = [
+    '2024-12-31T23:59',
+    '2025-01-03T23:59',
+    '2025-01-04T00:00',
+    '2025-01-09T23:59',
+    '2025-01-10T00:00',
+  ]
+  const sales = days.map((day, i) => {
+    moveClock(day)
+    return shop.receive({ ...paid(i + 1), customerId: i === 3 ? shop.customer() : undefined })
+  })
+  const totals = async (period: 'today' | 'yesterday' | 'week' | 'month', query = '') =>
+    (await shop.ask('sales', 'list', period, query)).rows.map(row => row.total)
+  expect(await totals('today')).toEqual([5])
+  expect(await totals('yesterday')).toEqual([4])
+  expect(await totals('week')).toEqual([5, 4, 3])
+  expect(await totals('month')).toEqual([5, 4, 3, 2])
+  expect(await totals('month', ' rina ')).toEqual([4])
+  expect(await totals('month', '0103')).toEqual([2])
+
+  insertRow(shop.db, 'locations', { id: 'other', name: 'Cabang', created_at: '2026', updated_at: '2026' })
+  execute(shop.db, "UPDATE sales SET location_id = 'other' WHERE grand_total = 4")
+  const { user } = shop.as('CASHIER')
+  execute(shop.db, `UPDATE users SET location_ids_json = '["other"]' WHERE id = ?`, [user.id])
+  shop.env.session = user
+  expect(await totals('month')).toEqual([4])
+  expect(await actionsOf(shop, sales[4].id)).toBe('Transaksi ini milik outlet lain — di luar akses Anda')
+})
+
+test('a sale offers what can still be done with it', async () => {
+  const shop = await aShop()
+  const [kept, returned] = [shop.receive(paid(1000)), shop.receive(paid(2000))]
+  expect(await actionsOf(shop, kept.id)).toEqual({ canRefund: true, canVoid: true })
+  await shop.ask('sales', 'refund', wholeRefund(shop, returned.id))
+  expect(await actionsOf(shop, returned.id)).toMatchObject({ canRefund: false, canVoid: false })
+  execute(shop.db, "UPDATE shifts SET status = 'CLOSED'")
+  expect(await actionsOf(shop, kept.id)).toEqual({
+    canRefund: true,
+    canVoid: false,
+    voidBlockReason: 'Shift transaksi sudah ditutup — gunakan retur',
+  })
+})
+
+test('the sale of a paid bill is undone from the bill alone', async () => {
+  const group = await aGroup()
+  const { saleId, paymentId } = fillWithKnownThings(group)
+  const advice = 'Batalkan pembayarannya dari tagihan itu'
+  expect(await actionsOf(group, saleId)).toEqual({
+    canRefund: false,
+    canVoid: false,
+    correctedElsewhere: expect.stringContaining(advice),
+  })
+  const refund = wholeRefund(group, saleId)
+  await expect(group.ask('sales', 'requestVoid', saleId, reason)).rejects.toThrow(advice)
+  await expect(group.ask('sales', 'refund', refund)).rejects.toThrow(advice)
+  const asTheBill = { ...refund, idempotencyKey: billCorrectionKey(paymentId) }
+  await expect(group.ask('sales', 'refund', asTheBill)).rejects.toThrow('Kunci retur tidak valid')
+})
+
+test('who may not void needs a supervisor, or asks the owner once', async () => {
+  const shop = await aShop()
+  const saleId = shop.receive(paid(1000)).id
+  shop.env.session = shop.as('CASHIER').user
+  const refund = wholeRefund(shop, saleId, 'TRANSFER')
+  const credentials = { username: 'sari', pin: '' }
+  const noPin = 'Isi username dan PIN supervisor'
+  await expect(shop.ask('sales', 'void', { saleId, reason: ' ab ' })).rejects.toThrow(
+    'Isi alasan pembatalan (minimal 3 huruf)',
+  )
+  await expect(shop.ask('sales', 'void', { saleId, reason, credentials })).rejects.toThrow(noPin)
+  await expect(shop.ask('sales', 'refund', { ...refund, credentials })).rejects.toThrow(noPin)
+  // A further argument names no approver.
+  const forged = [{ ...refund, credentials: { username: 'sari', pin: '0000' } }, 'somebody'] as unknown as [
+    typeof refund,
+  ]
+  await expect(shop.ask('sales', 'refund', ...forged)).rejects.toThrow('Username atau PIN supervisor salah')
+
+  await shop.ask('sales', 'requestVoid', saleId, reason)
+  expect(shop.rows('approval_requests')).toMatchObject([{ status: 'PENDING' }])
+  expect(await shop.ask('sales', 'voidForm', saleId)).toMatchObject({
+    needsSupervisor: true,
+    isRequested: true,
+  })
+  await shop.ask('sales', 'void', { saleId, reason, credentials: { ...credentials, pin: PIN } })
+  expect(shop.rows('sales')).toMatchObject([{ status: 'VOIDED', voided_by: shop.context.user.id }])
+})
+
+test.each(['refund', 'void'])(
+  'after its %s a sale without shares has left the fund that it went to',
+  async way => {
+    const shop = await aShop()
+    const saleId = shop.receive(paid(40_000)).id
+    expect(filledFunds(shop)).toEqual([[expect.not.stringContaining('Titipan'), 40_000]])
+    if (way === 'refund') await shop.ask('sales', 'refund', wholeRefund(shop, saleId))
+    else await shop.ask('sales', 'void', { saleId, reason })
+    expect(filledFunds(shop)).toEqual([])
+  },
+)
+
+test.each([true, false])(
+  'what is returned as credit belongs to no fund any more (with shares: %s)',
+  async hasShares => {
+    const shop = await aShop()
+    const saleId = shop.receive({ ...paid(40_000), customerId: shop.customer() }).id
+    const fundId = computeVivovBalances(shop.db).funds.at(-1)!.id
+    if (hasShares) insertCashLink(shop.context, { saleId, fundId, amount: 40_000, feeCode: 'IN:SUMBANGAN' })
+    const refund = wholeRefund(shop, saleId, 'STORE_CREDIT')
+    await shop.ask('sales', 'refund', refund)
+    await shop.ask('sales', 'refund', refund)
+    expect(filledFunds(shop)).toEqual([['Titipan warga', 40_000]])
+  },
+)
+
+test('a void leaves no shift expecting less than nothing', async () => {
+  const group = await aGroup()
+  const { db, context } = group
+  const fundId = generalFundId(db)!
+  const saleId = recordOtherIncome(context, {
+    requestKey: 'a',
+    amount: 100_000,
+    fundId,
+    kind: 'LAIN',
+    method: 'CASH',
+  })
+  const accountId = listBookCashAccounts(db)[0].id
+  recordVivovExpense(context, {
+    amount: 60_000,
+    purpose: 'Sapu',
+    fundId,
+    accountId,
+    noReceiptReason: 'hilang',
+  })
+  await group.ask('sales', 'void', { saleId, reason })
+  expect(expectedCash(computeShiftSummary(db, findOpenStaffShift(context)!))).toBe(0)
+  expect(queryOne(db, "SELECT amount FROM cash_movements WHERE type = 'IN'")).toEqual({ amount: 60_000 })
+  expect(computeVivovBalances(db).total).toBe(-60_000)
+})
