@@ -23,6 +23,8 @@ interface Count extends BookSums {
   readUpTo: Record<MoneyTable, number>
   /** What the money without shares refers to. A row that names one of these would have changed how it counted. */
   awaited: Set<string>
+  /** The newest movement at the last reading: a return counts by its sale's money, which may arrive after it. */
+  lastMovement: number
 }
 
 /** In the order of reading: money is looked at when all shares are known. With the columns that sums depend on. */
@@ -70,6 +72,7 @@ function countOn(db: AppDatabase, mostRows: number): { count: Count; isComplete:
     addRows(book, count, table, Math.min(last, count.readUpTo[table] + mostRows))
     return count.readUpTo[table] === last
   })
+  count.lastMovement = lastRowOf(db, 'account_transactions')
   if (keeps) counts.set(db, count)
   return { count, isComplete }
 }
@@ -95,6 +98,7 @@ const newCount = (basis: string): Count => ({
   funds: new Map(),
   readUpTo: { vivov_cash_links: 0, refunds: 0, vivov_fund_moves: 0, account_transactions: 0 },
   awaited: new Set(),
+  lastMovement: 0,
 })
 
 /** Temporary, so that no copy of the books takes them along. */
@@ -112,14 +116,14 @@ function watchEdits(db: AppDatabase): void {
   }
 }
 
-const hasAwaitedArrived = (db: AppDatabase, { awaited, readUpTo }: Count): boolean =>
+const hasAwaitedArrived = (db: AppDatabase, { awaited, readUpTo, lastMovement }: Count): boolean =>
   awaited.size > 0 &&
   queryAll<{ id: string }>(
     db,
     `SELECT coalesce(sale_id, expense_id, id) AS id FROM vivov_cash_links WHERE rowid > ?
      UNION ALL SELECT id FROM refunds WHERE rowid > ?
      UNION ALL SELECT ref_id FROM account_transactions NOT INDEXED WHERE rowid > ? AND ref_type = 'sale'`,
-    [readUpTo.vivov_cash_links, readUpTo.refunds, readUpTo.account_transactions],
+    [readUpTo.vivov_cash_links, readUpTo.refunds, lastMovement],
   ).some(({ id }) => awaited.has(id))
 
 type Book = BookFacts & { accounts: ReadonlySet<string> }
