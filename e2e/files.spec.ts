@@ -31,6 +31,8 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await page.getByTestId('nav-members').click()
   await page.getByTestId('members-empty-import').click()
   await expect(page.getByTestId('member-import')).toBeVisible()
+  await pick(page, 'import-pick', [])
+  await expect(page.getByText('File kosong')).toBeVisible()
   await pick(page, 'import-pick', await download(page, 'import-template'))
   await expect(page.getByTestId('import-row-2')).toContainText('C-12 · Budi Santoso')
 
