@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type AppDatabase, execute, queryAll, queryOne } from '../core/database'
+import { execute, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { aGroup, type TestGroup } from '../testing/group'
+import { addOtherEditionTables } from '../testing/other-editions'
 import { resolvePaymentCashAccountId } from './accounts'
 import { loadOwnShift } from './count-bounds'
 import { recordExpense, voidExpense } from './expenses'
@@ -88,7 +89,8 @@ test.each<[string, () => unknown]>([
 
 test('the commission and the tips that an expense paid out are owed again', () => {
   const { id } = pay(30_000)
-  const db = withCommissions(group.db)
+  const { db } = group
+  addOtherEditionTables(db)
   execute(db, 'INSERT INTO commission_payouts (id, expense_id) VALUES (?, ?)', ['P', id])
   for (const [tip, method] of [
     ['T1', 'CASH'],
@@ -100,7 +102,7 @@ test('the commission and the tips that an expense paid out are owed again', () =
     "INSERT INTO account_transactions (id, account_id, at, direction, amount, category, ref_type, ref_id, note, created_at) VALUES ('X', 'A', 'x', 'OUT', ?, 'OTHER_OUT', 'tip_payout', 'P', 'Rina', 'x')",
     [4_000],
   )
-  voidExpense({ ...owner, db }, id, 'salah')
+  voidExpense(owner, id, 'salah')
 
   expect(queryAll(db, 'SELECT id, payout_id, voided_at IS NULL AS live, version FROM sale_tips')).toEqual([
     { id: 'T1', payout_id: null, live: 1, version: 2 },
@@ -119,14 +121,6 @@ test('the commission and the tips that an expense paid out are owed again', () =
   const onThisPhone = tipBack()
   for (const table of ['expenses', 'commission_payouts']) execute(db, `UPDATE ${table} SET voided_at = NULL`)
   execute(db, "DELETE FROM account_transactions WHERE direction = 'IN'")
-  voidExpense({ ...owner, db }, id, 'salah')
+  voidExpense(owner, id, 'salah')
   expect(tipBack()).toEqual(onThisPhone)
 })
-
-/** The books of an edition whose staff earns commission. */
-function withCommissions(db: AppDatabase): AppDatabase {
-  execute(db, 'CREATE TABLE commission_payouts (id, expense_id, voided_at, void_reason, updated_at)')
-  execute(db, 'CREATE TABLE sale_tips (id, payout_id, method, voided_at, updated_at, version DEFAULT 1)')
-  const added = ['commission_payouts', 'sale_tips'].map(name => ({ name }) as never)
-  return { ...db, contract: { ...db.contract, tables: [...db.contract.tables, ...added] } }
-}

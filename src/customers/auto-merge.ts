@@ -47,7 +47,31 @@ export function autoMergeCustomersByPhone(
   })
 }
 
-/** After customers were written in bulk: a failing merge must not undo that. */
+/** The customers written so far, while `mergingOnce` runs. */
+const written = new WeakMap<AppDatabase, string[]>()
+
+/** A merge reads all customers: who writes thousands has it run once, at the end. */
+export function mergingOnce<R>(db: AppDatabase, work: () => R): R {
+  const ids: string[] = []
+  written.set(db, ids)
+  try {
+    const result = work()
+    if (ids.length > 0) autoMergeCustomerByPhoneQuietly(db, ids)
+    return result
+  } finally {
+    written.delete(db)
+  }
+}
+
+/** After one customer was written. Without a number it is nobody's double. */
+export function mergeAfterWrite(db: AppDatabase, id: string, phone: string | null): void {
+  if (!recognisableNumber(phone)) return
+  const later = written.get(db)
+  if (later) later.push(id)
+  else autoMergeCustomerByPhoneQuietly(db, [id])
+}
+
+/** After customers were written: a failing merge must not undo that. */
 export function autoMergeCustomerByPhoneQuietly(db: AppDatabase, customerIds: readonly string[]): void {
   try {
     autoMergeCustomersByPhone(db, { customerIds })

@@ -15,7 +15,7 @@ import { hasPermission, requirePermission, type ServiceContext } from '../core/s
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { trimToNull } from '../shared/text'
-import { recognisableNumber } from './auto-merge'
+import { mergeAfterWrite, recognisableNumber } from './auto-merge'
 
 /** A customer as an officer may see it. */
 export interface CustomerRecord {
@@ -60,6 +60,7 @@ export function createCustomer(context: ServiceContext, input: CustomerInput, id
     const values = { name, phone: trimToNull(input.phone), address: null, notes: null }
     insertRow(db, 'customers', { id, ...values, created_at: now, updated_at: now })
     insertAuditLog(db, user.id, 'CREATE', 'customers', { entityId: id, after: values })
+    mergeAfterWrite(db, id, values.phone)
     return id
   })
 }
@@ -81,6 +82,7 @@ export function updateCustomer(context: ServiceContext, id: string, changes: Cus
     }
     reviseRow(db, 'customers', id, after)
     insertAuditLog(db, user.id, 'UPDATE', 'customers', { entityId: id, before, after })
+    mergeAfterWrite(db, id, after.phone)
   })
 }
 

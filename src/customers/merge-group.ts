@@ -37,7 +37,7 @@ export function mergeCustomerGroup(db: AppDatabase, [survivor, ...others]: reado
   const updated = (Object.keys(changes) as Column[]).map(column => labels[column]).sort(compareByCodeUnits)
   const mainName = changes.name ?? survivor.name
   for (const other of others) {
-    const moved = repointCustomerReferences(db, other.id, survivor.id, now)
+    const moved = repointCustomerReferences(db, other.id, { id: survivor.id, name: mainName }, now)
     reviseRow(db, 'customers', other.id, {
       merged_into: survivor.id,
       member_no: other === memberDonor ? null : undefined,

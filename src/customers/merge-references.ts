@@ -1,32 +1,69 @@
-import { type AppDatabase, execute, queryAll, queryOne, reviseRow, updateRows } from '../core/database'
+import { type AppDatabase, execute, hasContractTable, queryAll, queryOne, reviseRow } from '../core/database'
 import { currentStoreLocationId } from '../core/device-location'
 import { stableIdFromKey } from '../core/ids'
+import type { TableName } from '../core/schema/rows'
 import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { resolveMergedCustomerId } from './families'
+import { REMAINING_QUOTA } from './quotas'
 
-/** What is still open moves to the surviving customer; what is closed stays, and counts through the family. */
-const openDocuments = [
+interface OpenDocuments {
+  table: TableName
+  /** Which of the customer's rows move. */
+  open: string
+  /** What changes with the customer. */
+  alsoSet?: string
+  /** Its name in the audit log. */
+  label?: string
+}
+
+const OPEN_ORDER = "status NOT IN ('PICKED_UP', 'CANCELLED')"
+
+/**
+ * What is still open moves to the surviving customer; what is closed stays, and counts through the family. In the
+ * texts ?1 is the merged customer, ?2 the time, ?3 the survivor and ?4 the survivor's name.
+ */
+const openDocuments: readonly OpenDocuments[] = [
+  {
+    table: 'held_sales',
+    open: "status IN ('OPEN', 'READY')",
+    alsoSet: "cart_json = json_replace(cart_json, '$.customerId', ?3, '$.customerName', ?4)",
+    label: 'heldSales',
+  },
   { table: 'receivables', open: "status = 'OPEN'", label: 'openReceivables' },
+  // Before their orders, by whose customer they are found.
+  {
+    table: 'service_trips',
+    open: `order_id IN (SELECT id FROM service_orders WHERE customer_id = ?1 AND ${OPEN_ORDER})`,
+  },
+  { table: 'service_orders', open: OPEN_ORDER, label: 'serviceOrders' },
+  {
+    table: 'laundry_quota_txns',
+    open: `kind = 'GRANT' AND expires_at > ?2 AND ${REMAINING_QUOTA} > 0`,
+    label: 'quotaGrants',
+  },
+  { table: 'vehicles', open: 'deleted_at IS NULL', alsoSet: 'version = version + 1', label: 'vehicles' },
   { table: 'loyalty_vouchers', open: "status = 'ACTIVE'", label: 'vouchers' },
-] as const
+  { table: 'fnb_orders', open: "status NOT IN ('PAID', 'CANCELLED')", label: 'fnbOrders' },
+]
 
 /** Answers how many documents of each kind moved. */
 export function repointCustomerReferences(
   db: AppDatabase,
   fromId: string,
-  toId: string,
+  to: { id: string; name: string },
   now: string,
 ): Record<string, number> {
   const moved: Record<string, number> = {}
-  for (const { table, open, label } of openDocuments) {
-    const condition = `customer_id = ? AND ${open}`
-    const { n } = queryOne<{ n: number }>(db, `SELECT count(*) AS n FROM ${table} WHERE ${condition}`, [
-      fromId,
-    ])!
-    if (n === 0) continue
-    updateRows(db, table, { customer_id: toId, updated_at: now }, condition, [fromId])
-    moved[label] = n
+  for (const { table, open, alsoSet, label } of openDocuments) {
+    if (!hasContractTable(db, table)) continue
+    const changes = ['customer_id = ?3', 'updated_at = ?2', ...(alsoSet ? [alsoSet] : [])].join(', ')
+    const { length } = queryAll(
+      db,
+      `UPDATE ${table} SET ${changes} WHERE customer_id = ?1 AND ${open} RETURNING ?4`,
+      [fromId, now, to.id, to.name],
+    )
+    if (label && length > 0) moved[label] = length
   }
   return moved
 }
@@ -53,7 +90,9 @@ export function repairCustomerMergeChains(db: AppDatabase): number {
   for (const link of links) {
     const survivor = resolveMergedCustomerId(db, link.via)
     if (survivor === link.via || survivor === link.id) continue
-    repointCustomerReferences(db, link.via, survivor, now)
+    const name =
+      queryOne<{ name: string }>(db, 'SELECT name FROM customers WHERE id = ?', [survivor])?.name ?? ''
+    repointCustomerReferences(db, link.via, { id: survivor, name }, now)
     repointCustomer(db, link, link.via, survivor, now, 'CHAIN_FIX')
     repaired++
   }

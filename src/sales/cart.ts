@@ -12,6 +12,8 @@ export interface CartLine {
   /** The selling unit, such as a box of twelve; the base unit when absent. */
   variantUnitId?: string
   note?: string
+  /** The reward as which the customer gets the line, for points in place of money. */
+  rewardId?: string
 }
 
 export interface CartLineInput extends CartLine {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { execute, insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
+import { addOtherEditionTables } from '../testing/other-editions'
 import { aShop } from '../testing/sales'
 import type { CartLineInput } from './cart'
 import { type PricingOptions, priceCart } from './pricing'
@@ -134,21 +135,15 @@ test('a tier’s discount is for goods, not for dues', async () => {
 
 test('options such as an extra shot raise the price, where a group sells food', async () => {
   const { db, context, soap } = await aSoapShop()
-  execute(db, 'CREATE TABLE modifier_groups (id, name)')
-  execute(
-    db,
-    'CREATE TABLE modifier_options (id, group_id, name, price_delta, component_variant_id, component_qty_milli, deleted_at)',
-  )
-  execute(db, "INSERT INTO modifier_groups VALUES ('g', 'Wangi')")
-  execute(db, "INSERT INTO modifier_options VALUES ('o', 'g', 'Melati', 50, NULL, 0, NULL)")
-  const tables = [...db.contract.tables, { ...db.contract.tables[0], name: 'modifier_options' as never }]
-  const kitchen = { ...context, db: { ...db, contract: { ...db.contract, tables } } }
+  addOtherEditionTables(db)
+  insertRow(db, 'modifier_groups', { id: 'g', name: 'Wangi' })
+  insertRow(db, 'modifier_options', { id: 'o', group_id: 'g', name: 'Melati', price_delta: 50 })
   const line = { key: 'a', variantId: soap, qtyMilli: 2000, modifierOptionIds: ['o', 'o'] }
-  expect(priceCart(kitchen, [line])).toMatchObject({
+  expect(priceCart(context, [line])).toMatchObject({
     grandTotal: 2000,
     lines: [{ unitPrice: 1000, modifiers: [{ groupName: 'Wangi', name: 'Melati' }, { optionId: 'o' }] }],
   })
-  expect(priceCart(kitchen, [{ ...line, modifierTotal: 5 }]).lines[0]).toMatchObject({
+  expect(priceCart(context, [{ ...line, modifierTotal: 5 }]).lines[0]).toMatchObject({
     unitPrice: 905,
     modifiers: [],
   })

@@ -1,7 +1,13 @@
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import type { CartPricing, PricedLine, SaleCart } from './cart'
+import { lotSaleHook } from './hooks/lots'
 import { loyaltyPointsSaleHook } from './hooks/loyalty-points'
+import { modifierIngredientSaleHook } from './hooks/modifier-ingredients'
+import { qrRoundSaleHook } from './hooks/qr-tables/qr-rounds'
+import { serviceMaterialSaleHook } from './hooks/service-materials'
+import { serviceOrderSaleHook } from './hooks/service-orders'
+import { sessionPackageSaleHook } from './hooks/session-packages'
 import { voucherSaleHook } from './hooks/vouchers'
 import type { Promotion } from './promotions'
 
@@ -90,7 +96,16 @@ export interface VoidedSale {
 
 /** Every hook by its key, in the order in which all of them are called. */
 export const saleHookRegistry = new Map<string, SaleHook>(
-  [loyaltyPointsSaleHook, voucherSaleHook].map(hook => [hook.key, hook]),
+  [
+    loyaltyPointsSaleHook,
+    voucherSaleHook,
+    modifierIngredientSaleHook,
+    serviceOrderSaleHook,
+    sessionPackageSaleHook,
+    qrRoundSaleHook,
+    serviceMaterialSaleHook,
+    lotSaleHook,
+  ].map(hook => [hook.key, hook]),
 )
 
 export const listSaleHooks = (): SaleHook[] => [...saleHookRegistry.values()]

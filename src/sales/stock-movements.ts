@@ -80,12 +80,19 @@ export function movingAverageCost(
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + qtyMilli))
 }
 
-const findStockLevel = (
+export const findStockLevel = (
   db: AppDatabase,
   variantId: string,
   locationId: string,
 ): Row<'stock_levels'> | undefined =>
   queryOne(db, 'SELECT * FROM stock_levels WHERE variant_id = ? AND location_id = ?', [variantId, locationId])
+
+/** What one unit costs that leaves the stock of this location. */
+export const unitCostAt = (db: AppDatabase, variantId: string, locationId: string): number =>
+  findStockLevel(db, variantId, locationId)?.avg_cost ??
+  queryOne<{ cost_price: number }>(db, 'SELECT cost_price FROM item_variants WHERE id = ?', [variantId])
+    ?.cost_price ??
+  0
 
 /** A sale that took no stock gives none back. */
 export const hasSaleStockMovements = (db: AppDatabase, saleId: string): boolean =>

@@ -75,7 +75,7 @@ export function contractRow(tableName: string, values: Record<string, unknown>):
   return row
 }
 
-function contractTable(name: TableName, spec: TableSpec<Columns>): ContractTable {
+export function contractTable(name: TableName, spec: TableSpec<Columns>): ContractTable {
   const columns = Object.entries(spec.columns).map(([column, rest]) => ({ name: column, ...rest }))
   const syncKey = spec.syncKey ?? 'id'
   return {

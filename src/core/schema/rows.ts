@@ -1,9 +1,12 @@
 import type { Column, TableSpec } from './columns'
+import type { otherEditionTables } from './other-editions'
 import type { tables } from './tables'
 
-export type TableName = keyof typeof tables
+type Tables = typeof tables & typeof otherEditionTables
 
-type ColumnsOf<T extends TableName> = (typeof tables)[T] extends TableSpec<infer C> ? C : never
+export type TableName = keyof Tables
+
+type ColumnsOf<T extends TableName> = Tables[T] extends TableSpec<infer C> ? C : never
 type Value<C> = C extends Column<infer V, unknown> ? V : never
 type Given<C> = C extends Column<unknown, infer G> ? G : never
 type OptionalKeys<C> = { [K in keyof C]: undefined extends Given<C[K]> ? K : never }[keyof C]

@@ -9,22 +9,30 @@ import {
 import { stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
 import { postLoyaltyPoints } from '../../customers/loyalty-points'
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty-settings'
 import { proportion } from '../../shared/numbers'
 import type { SaleCart } from '../cart'
 import type { Promotion } from '../promotions'
 import type { ReturnedLine, SaleHook, VoidedSale } from '../sale-hooks'
+import { groupCartRewards, recordRewardRedemption, requirePointsForRewards } from './rewards'
 
 /**
- * Gives members their tier's discount. Nobody here redeems a reward or a voucher in a sale, but other
+ * Gives members their tier's discount, and takes points for rewards. No sale here offers a voucher, but other
  * programs of the suite do: their sales arrive from the group's other devices and can be undone here.
  */
 export const voucherSaleHook: SaleHook = {
   key: 'crm.rewards',
   pricingPrefetch(context, { cart }) {
     const discount = memberTierDiscount(context, cart)
-    return discount && { promotions: [discount] }
+    const rewards = cart.lines.filter(line => line.rewardId)
+    return { promotions: discount && [discount], unitPrices: new Map(rewards.map(({ key }) => [key, 0])) }
+  },
+  checkPricedCart: (context, { cart }) => requirePointsForRewards(context, cart, nowIso()),
+  afterSale(context, sale) {
+    for (const redeemed of groupCartRewards(context, sale.cart, sale.at))
+      recordRewardRedemption(context, redeemed, sale)
   },
   onVoid: undoRewards,
   onRefundLine: giveBackRewardPoints,

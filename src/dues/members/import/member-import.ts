@@ -4,6 +4,7 @@ import { type AppDatabase, inTransaction, queryOne } from '../../../core/databas
 import { requireStoreLocationId } from '../../../core/device-location'
 import { actIds } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
+import { mergingOnce } from '../../../customers/auto-merge'
 import { postCustomerCreditEntry } from '../../../customers/credit'
 import { newFileError } from '../../../documents/file-error'
 import { headerRowNotes, readByTitles } from '../../../documents/imports/titles'
@@ -94,12 +95,14 @@ export function importMembers(context: ServiceContext, file: ImportTable): strin
     if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${wrong.problems[0]}`)
     const rows = newMemberRows(plan)
     const personCodes = nextPersonCodes(existingMemberCodes(db), rows.length)
-    return rows.map((row, index) => {
-      context.progress(index, rows.length)
-      const id = saveVivovMember(context, row.draft, personCodes[index])
-      addImportedOpenings(context, id, row)
-      return id
-    })
+    return mergingOnce(db, () =>
+      rows.map((row, index) => {
+        context.progress(index, rows.length)
+        const id = saveVivovMember(context, row.draft, personCodes[index])
+        addImportedOpenings(context, id, row)
+        return id
+      }),
+    )
   })
 }
 
