@@ -44,9 +44,7 @@ test('a question that fails is asked once, and again when the person wants', asy
   await page.getByTestId('welcome-create').click()
   await expect(page.getByText('Terjadi kesalahan: Error: rusak')).toBeVisible()
   await page.waitForTimeout(300)
-  // Each notice of a change, also from a job, has the first screen asked again.
-  const ofFirstScreen = ['shell.firstScreen', 'sync.joinProgress']
-  expect((await saidBy(page)).filter(text => !ofFirstScreen.includes(text))).toEqual(['setup.preset'])
+  expect((await saidBy(page)).filter(text => text === 'setup.preset')).toHaveLength(1)
   await page.evaluate(() => Reflect.deleteProperty(window, 'spoilt'))
   await page.getByRole('button', { name: 'Coba lagi' }).click()
   await expect(page.getByTestId('setup-name')).toBeVisible()

@@ -19,7 +19,7 @@ import { ArisanFormScreen } from './arisan-form-screen'
 export const ArisanListScreen = () => <ArisanList title="Arisan" testId="arisan-list" />
 
 /** In a group that is an arisan. */
-export const RoundsTab = () => <ArisanList header={null} testId="tab-rounds" />
+export const RoundsTab = () => <ArisanList header={null} />
 
 const openArisan = (id: string) => push(() => <ArisanDetailScreen arisanId={id} />)
 
