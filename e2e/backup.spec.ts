@@ -39,6 +39,7 @@ test('a backup leaves the phone as a file, and is restored on another with the s
 
 async function balancesOf(page: Page): Promise<string> {
   await page.getByTestId('nav-cash').click()
+  await expect(page.getByTestId('cash-total')).toBeVisible() // behind another tab it holds the figures of before
   return page.getByTestId('cash-total').innerText()
 }
 

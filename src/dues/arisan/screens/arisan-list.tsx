@@ -28,7 +28,7 @@ async function createArisan() {
   if (id) openArisan(id)
 }
 
-function ArisanList(frame: { title?: string; header?: null; testId: string }) {
+function ArisanList(frame: { title?: string; header?: null; testId?: string }) {
   const { arisans, canManage } = useAnswer('arisan', 'list')
   return (
     <PageFrame
