@@ -231,5 +231,7 @@ test('invitations go to whom the officer may reach, with a link where there is o
   saveSyncSettings(db, { enabled: true, deviceCode: 'HP1' })
   putSetting(db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, nowIso())
   ensureMemberTrackCodes(db)
-  expect(toBudi()).toMatch(/Terkumpul Rp0 dari Rp50\.000\. Bila berkenan ikut menyumbang: https:\S+\/c\/\w+$/)
+  expect(toBudi()).toMatch(
+    /Terkumpul Rp0 dari Rp50\.000\. Bila berkenan ikut menyumbang: https:\S+\/c\/[\w-]+$/,
+  )
 })
