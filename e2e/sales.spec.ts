@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, setUpHouses } from './steps'
+import { addStaff, createGroup, openSettings, setUpHouses, signIn } from './steps'
 
 async function recordIncome(page: Page, amount: number, method: string): Promise<void> {
   await page.getByTestId('cash-income').click()
@@ -75,4 +75,50 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
 
   await page.getByTestId('nav-cash').click()
   await expect(page.getByTestId('cash-total')).toContainText('Rp30.000')
+})
+
+test('a treasurer needs a supervisor to void, and a shift to give cash back', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Hendra', 'CASHIER', '5678')
+  await page.reload()
+  await signIn(page, 'hendra', '5678')
+  await page.getByTestId('nav-cash').click()
+  await recordIncome(page, 50_000, 'CASH')
+  await page.getByTestId('nav-home').click()
+  const openSale = async () => {
+    await page.getByTestId('home-sales').click()
+    await page.getByTestId('sales-list').getByRole('listitem').click()
+  }
+
+  await openSale()
+  await page.getByTestId('sale-void').click()
+  await page.getByTestId('void-reason').fill('Salah ketik')
+  await page.getByTestId('void-confirm').click()
+  await expect(page.getByText('Isi username dan PIN supervisor')).toBeVisible()
+  await page.getByTestId('void-request').click()
+  await expect(page.getByTestId('void-dialog')).toBeHidden()
+  await page.getByTestId('sale-void').click()
+  await expect(page.getByTestId('void-dialog')).toContainText('menunggu keputusan pemilik')
+  await expect(page.getByTestId('void-request')).toBeHidden()
+  await page.reload()
+  await signIn(page, 'hendra', '5678')
+
+  await page.getByTestId('home-shift').click()
+  await page.getByTestId('shift-close').click()
+  await page.getByTestId('shift-counted').fill('50000')
+  await page.getByTestId('shift-close-ok').click()
+  await expect(page.getByTestId('shift-close-ok')).toBeHidden()
+  await page.reload()
+  await signIn(page, 'hendra', '5678')
+  await openSale()
+  await expect(page.getByTestId('sale-block')).toHaveText(
+    'Batalkan tidak tersedia: Shift transaksi sudah ditutup — gunakan retur.',
+  )
+  await expect(page.getByTestId('sale-void')).toBeHidden()
+  await page.getByTestId('sale-refund').click()
+  await page.getByTestId('refund-qty-plus').click()
+  await page.getByTestId('refund-save').click()
+  await expect(page.getByText('Shift belum dibuka')).toBeVisible()
 })
