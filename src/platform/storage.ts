@@ -17,6 +17,8 @@ export interface DeviceStorage {
   exportBytes(name: string): Uint8Array
   /** Takes in a database file under a name that is not open, in place of an older one. */
   importBytes(name: string, bytes: Uint8Array): void
+  /** Makes a new database in memory and stores it in one go: for thousands of small writes, several times faster. */
+  build<R>(name: string, fill: (db: SqliteConnection) => R): R
   /** Puts the content of one closed database in place of another's: all of it or, if cut off, nothing. */
   replace(name: string, source: string): void
   copies: CopyStore
@@ -127,6 +129,17 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     }
   }
 
+  function build<R>(name: string, fill: (db: SqliteConnection) => R): R {
+    const db = connect(sqlite, ':memory:', pool.vfsName)
+    try {
+      const result = fill(db)
+      db.prepare('VACUUM INTO ?').run([pathOf(name)])
+      return result
+    } finally {
+      db.close()
+    }
+  }
+
   function replace(name: string, source: string): void {
     requireClosed(name)
     requireClosed(source)
@@ -156,6 +169,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     remove,
     exportBytes,
     importBytes,
+    build,
     replace,
     list: (prefix = '') =>
       pool

@@ -1,6 +1,5 @@
 import type { LongWork } from '../app/door'
 import type { AppEnv } from '../app/environment'
-import { disposeStatementCache } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import type { DeviceStorage } from '../platform/storage'
 import { seedDemoCommunity } from './seed/community'
@@ -45,8 +44,8 @@ export async function leaveDemoMode(env: AppEnv): Promise<void> {
 
 function fillSample(storage: DeviceStorage, progress: LongWork['progress']): void {
   const { files, deviceValues } = storage
-  const db = openAppDatabase(storage.open(SAMPLE_DATABASE))
-  const ownerId = seedDemoCommunity({ db, files, deviceValues, progress })
-  disposeStatementCache(db)
+  const ownerId = storage.build(SAMPLE_DATABASE, connection =>
+    seedDemoCommunity({ db: openAppDatabase(connection), files, deviceValues, progress }),
+  )
   deviceValues.put(OWNER_KEY, ownerId)
 }

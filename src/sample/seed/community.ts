@@ -1,4 +1,3 @@
-import { inTransaction } from '../../core/database'
 import { appClock, setAppClock } from '../../core/time'
 import { sampleClock } from './clock'
 import { type EmptyBooks, foundSampleGroup } from './founding'
@@ -14,7 +13,7 @@ export function seedDemoCommunity({ progress, ...books }: EmptyBooks): string {
   const clock = sampleClock(now)
   const realClock = setAppClock(() => now)
   try {
-    const group = inTransaction(books.db, () => foundSampleGroup({ ...books, progress() {} }, clock))
+    const group = foundSampleGroup({ ...books, progress() {} }, clock)
     const steps = [
       ...group.months.map((_, place) => () => liveMonth(group, place)),
       ...group.months.slice(0, 2).map(month => () => closeMonth(group, month)),
@@ -22,7 +21,7 @@ export function seedDemoCommunity({ progress, ...books }: EmptyBooks): string {
     ]
     steps.forEach((step, done) => {
       progress(done + 1, steps.length + 1)
-      inTransaction(books.db, step)
+      step()
     })
     return group.context.user.id
   } finally {
