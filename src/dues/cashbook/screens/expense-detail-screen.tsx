@@ -82,6 +82,7 @@ function CancelButton({ expenseId }: { expenseId: string }) {
   const askAndCancel = async () => {
     const reason = await askReason('Batalkan uang keluar ini?', 'Batalkan', {
       body: 'Uang kembali ke akun kas dan pos dananya. Catatan tetap ada sebagai koreksi.',
+      destructive: true,
     })
     if (reason !== undefined) await cancel(expenseId, reason)
   }
