@@ -20,6 +20,7 @@ import { documents } from './testing/rights/documents'
 import { home } from './testing/rights/home'
 import { imports } from './testing/rights/imports'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
+import { links } from './testing/rights/links'
 import { listing, regions } from './testing/rights/listing'
 import { members } from './testing/rights/members'
 import { officers } from './testing/rights/officers'
@@ -55,6 +56,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   listing,
   members,
   officers,
+  links,
   ownerAccount,
   printing,
   regions,

@@ -11,6 +11,7 @@ import { closings } from './dues/closings/door'
 import { officers } from './dues/closings/officers/door'
 import { announcements } from './dues/community/announcements/door'
 import { campaigns } from './dues/community/campaigns/door'
+import { links } from './dues/community/links/door'
 import { reliefs } from './dues/community/reliefs/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
@@ -53,6 +54,7 @@ export const doors = {
   boxes,
   closings,
   officers,
+  links,
   printing,
   sales,
   support,

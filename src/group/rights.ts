@@ -52,6 +52,7 @@ export const officerRights = (context: ServiceContext) => ({
   canManage: canManageVivov(context),
   canTakeMoney: hasPermission(context, 'sales.checkout'),
   canSeeSales: hasPermission(context, 'sales.view'),
+  canCheckProofs: hasPermission(context, 'sales.checkout') && hasPermission(context, 'services.operate'),
   canKeepShift: hasPermission(context, 'shift.manage'),
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),

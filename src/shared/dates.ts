@@ -148,6 +148,10 @@ export function formatShortDateTime(timestamp: string): string {
 export const formatShortIndonesianDate = (timestamp: string): string =>
   formatDayMonthShort(formatYmdKey(new Date(timestamp)))
 
+/** When a resident sent something, "7 Agu 09.05"; empty for what is no timestamp. */
+export const formatRequestTime = (timestamp: string): string =>
+  parseTimestamp(timestamp) ? formatShortDateTime(timestamp).replace(':', '.') : ''
+
 /** An instant's day by the phone's clock, "5 Maret 2024"; none for what is no timestamp. */
 export function formatDayMonthYear(timestamp: string | null | undefined): string | undefined {
   const at = parseTimestamp(timestamp ?? '')

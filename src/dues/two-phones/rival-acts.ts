@@ -33,7 +33,7 @@ function withdrawSale(db: AppDatabase, saleId: string): void {
     withdrawBillPayment(db, payment)
   for (const { id } of queryAll<{ id: string }>(db, 'SELECT id FROM refunds WHERE sale_id = ?', [saleId]))
     withdrawRefund(db, id)
-  for (const table of ['sale_items', 'payments', 'vivov_cash_links'] as const)
+  for (const table of ['sale_items', 'payments', 'vivov_cash_links', 'vivov_contributions'] as const)
     withdraw(db, table, 'sale_id = ?', saleId)
   withdrawEntries(db, ['sale', 'sale_void'], saleId)
   withdraw(db, 'sales', 'id = ?', saleId)

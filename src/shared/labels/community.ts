@@ -144,6 +144,7 @@ export const linkTexts = {
   rotateNote: 'Tautan lama tidak bisa dibuka lagi sesudah sinkron. Kirim tautan baru ke warga ini.',
   reportRotateNote:
     'Alamat laporan kas lama tidak bisa dibuka lagi sesudah sinkron. Bagikan alamat baru ke grup WA.',
+  amountHint: 'Isi jumlah yang masuk di rekening',
   rejectHint: 'Tulis alasan singkat, misalnya belum masuk di mutasi',
   proofProblems: {
     UNKNOWN: 'Tagihan belum ada di HP ini. Sinkronkan dulu, lalu cek lagi.',

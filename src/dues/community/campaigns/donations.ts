@@ -2,7 +2,7 @@ import { stripVivovPrefix } from '../../../billing/period-labels'
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryOne } from '../../../core/database'
-import { newId } from '../../../core/ids'
+import { stableIdFromKey } from '../../../core/ids'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { activeDeviceCode } from '../../../core/sync-settings'
 import { nowIso } from '../../../core/time'
@@ -63,7 +63,8 @@ export function recordCampaignDonation(context: ServiceContext, donation: Donati
       method,
       customerId,
     })
-    const id = newId()
+    // Two offline phones may both accept the gift that a resident sent.
+    const id = stableIdFromKey(`${idempotencyKey}|contribution`)
     const now = nowIso()
     insertRow(db, 'vivov_contributions', {
       id,

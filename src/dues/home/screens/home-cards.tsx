@@ -4,6 +4,7 @@ import ReliefEndIcon from 'icon:event_note'
 import ClosingIcon from 'icon:lock_clock'
 import MosqueIcon from 'icon:mosque'
 import ReminderIcon from 'icon:notifications_active'
+import ProofIcon from 'icon:receipt_long'
 import LongUnpaidIcon from 'icon:schedule'
 import SendIcon from 'icon:send'
 import ReliefIcon from 'icon:volunteer_activism'
@@ -24,6 +25,7 @@ import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-scree
 import { openClosing } from '../../closings/screens/closing-screen'
 import { ActiveAnnouncementCards } from '../../community/announcements/screens/announcement-cards'
 import { CampaignsCard } from '../../community/campaigns/screens/campaigns-card'
+import { LinkRequestsScreen } from '../../community/links/screens/link-requests-screen'
 import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
@@ -156,6 +158,26 @@ function WaitingExpensesCard({ figures: { money } }: HomeCardProps) {
   )
 }
 
+const ProofsCard = ({ home }: HomeCardProps) => home.canCheckProofs && <WaitingProofs />
+
+function WaitingProofs() {
+  const { requests } = useAnswer('links', 'inbox')
+  if (requests.length === 0) return null
+  return (
+    <NewsCard
+      urgent
+      icon={<ProofIcon />}
+      title={`Cek bukti transfer (${requests.length})`}
+      detail={requests
+        .slice(0, 2)
+        .map(({ memberCode = '-', amount }) => `${memberCode} ${formatRupiah(amount)}`)
+        .join(' · ')}
+      onClick={() => push(() => <LinkRequestsScreen />)}
+      testId="home-proofs"
+    />
+  )
+}
+
 function UnpaidCard({ figures: { bills } }: HomeCardProps) {
   if (!bills || bills.openCount + bills.dueToday === 0) return null
   const { dueToday, openCount, openAmount } = bills
@@ -223,6 +245,7 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   ClosingDueCard,
   ClosingCheckCards,
   WaitingExpensesCard,
+  ProofsCard,
   UnpaidCard,
   HeldCashCard,
   RunningCampaignsCard,

@@ -4,10 +4,12 @@ import ArisanIcon from 'icon:casino'
 import ClassesIcon from 'icon:category'
 import CampaignIcon from 'icon:flag'
 import MembersIcon from 'icon:groups'
+import LinkIcon from 'icon:link'
 import MosqueIcon from 'icon:mosque'
 import UnpaidIcon from 'icon:notifications_active'
 import ShiftIcon from 'icon:point_of_sale'
 import SalesIcon from 'icon:receipt'
+import ProofsIcon from 'icon:receipt_long'
 import FeesIcon from 'icon:receipt_long'
 import SettingsIcon from 'icon:settings'
 import ReliefIcon from 'icon:volunteer_activism'
@@ -21,6 +23,8 @@ import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
 import { AnnouncementsScreen } from '../../community/announcements/screens/announcements-screen'
 import { CampaignsScreen } from '../../community/campaigns/screens/campaigns-screen'
+import { LinkRequestsScreen } from '../../community/links/screens/link-requests-screen'
+import { LinkSettingsScreen } from '../../community/links/screens/link-settings-screen'
 import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
@@ -114,6 +118,22 @@ const entries: readonly TileEntry[] = [
     category: 'money',
     Screen: ShiftCashScreen,
     isFor: ({ home }) => home.canKeepShift,
+  },
+  {
+    label: 'Cek bukti transfer',
+    icon: <ProofsIcon />,
+    testId: 'home-proofs-open',
+    category: 'money',
+    Screen: LinkRequestsScreen,
+    isFor: ({ home }) => home.canCheckProofs,
+  },
+  {
+    label: 'Tautan warga & laporan kas',
+    icon: <LinkIcon />,
+    testId: 'home-link-settings',
+    category: 'operational',
+    Screen: LinkSettingsScreen,
+    isFor: ({ home }) => home.canChangeSettings,
   },
   {
     label: 'Pengaturan',

@@ -4,6 +4,7 @@ import StaffIcon from 'icon:badge'
 import ClassesIcon from 'icon:category'
 import OfficersIcon from 'icon:groups'
 import ProfileIcon from 'icon:home_work'
+import LinkIcon from 'icon:link'
 import BillingIcon from 'icon:notifications_active'
 import PrinterIcon from 'icon:print'
 import QrCodeIcon from 'icon:qr_code_2'
@@ -26,6 +27,7 @@ import { HelpScreen } from '../../../support/screens/help-screen'
 import { SyncScreen } from '../../../sync/screens/sync-screen'
 import { CollectorBlocksScreen } from '../../cashbook/screens/collectors/collector-blocks-screen'
 import { OfficersScreen } from '../../closings/officers/screens/officers-screen'
+import { LinkSettingsScreen } from '../../community/links/screens/link-settings-screen'
 import { FeeListScreen } from '../../members/screens/fee-list-screen'
 import { MemberClassesScreen } from '../../members/screens/member-classes-screen'
 import { MemberImportScreen } from '../../members/screens/member-import-screen'
@@ -95,6 +97,14 @@ export const settingsEntries: Entries = [
     icon: <QrCodeIcon />,
     testId: 'settings-payments',
     Screen: PaymentSettingsScreen,
+    isFor: ({ canChangeSettings }) => canChangeSettings,
+  },
+  {
+    label: 'Tautan warga & laporan kas',
+    detail: 'Alamat /kas, poster QR, nomor bendahara',
+    icon: <LinkIcon />,
+    testId: 'settings-link',
+    Screen: LinkSettingsScreen,
     isFor: ({ canChangeSettings }) => canChangeSettings,
   },
   {

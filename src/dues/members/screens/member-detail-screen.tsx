@@ -18,6 +18,7 @@ import { memberStatusLabel, occupancyLabel } from '../../../shared/labels/member
 import { formatRupiah } from '../../../shared/money'
 import { BillRow } from '../../bills/screens/bill-row'
 import { ReceivePaymentScreen } from '../../bills/screens/receive-payment-screen'
+import { MemberLinkCard } from '../../community/links/screens/member-link-card'
 import { MemberReliefs } from '../../community/reliefs/screens/member-reliefs'
 import { ContactDialog } from './contact-dialog'
 import { EndMemberDialog } from './end-member-dialog'
@@ -54,6 +55,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
         <Text tone="muted">{[contactPhone, memberStatusLabel(status)].filter(Boolean).join(' · ')}</Text>
       </div>
       <MemberFacts detail={detail} />
+      {(canManage || detail.canTakePayment) && <MemberLinkCard memberId={memberId} />}
       <MemberContacts detail={detail} onEdit={edit} />
 
       <MemberReliefs memberId={memberId} reliefs={detail.reliefs} canRequest={canManage && isActive} />

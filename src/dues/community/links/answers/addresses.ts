@@ -1,0 +1,43 @@
+import { hasPermission, requirePermission, type ServiceContext } from '../../../../core/service-context'
+import { requireServedBlock } from '../../../../group/collector-blocks'
+import { communityShortName } from '../../../../group/group-name'
+import { memberLinkById, publicReportLink, residentLinksActive } from '../../../../group/resident-links'
+import { canManageVivov, canSeePayerNames, canSeePayerPhones } from '../../../../group/rights'
+import { loadDuesSettings } from '../../../../group/settings'
+import { getVivovMember } from '../../../members/members'
+import type { LinkContactSettings } from '../link-settings'
+
+/** The address opens the member's bills: it is for those who keep the records or take the member's money. */
+export function loadMemberLink(context: ServiceContext, memberId: string) {
+  const { db } = context
+  const canRotate = canManageVivov(context)
+  if (!canRotate) requirePermission(context, 'sales.checkout')
+  const member = getVivovMember(db, memberId)
+  requireServedBlock(context, member.block)
+  return {
+    isLive: residentLinksActive(db),
+    address: memberLinkById(db, memberId),
+    code: member.code,
+    name: canSeePayerNames(context) ? member.contactName : '',
+    phone: canSeePayerPhones(context) ? member.contactPhone : null,
+    canRotate,
+  }
+}
+
+export function loadLinkSettings(context: ServiceContext) {
+  const { db } = context
+  const settings = loadDuesSettings(db)
+  const contact: LinkContactSettings = {
+    contactName: settings.linkContactName ?? '',
+    contactPhone: settings.linkContactPhone ?? '',
+    showOfficerPhone: settings.reportShowPhone,
+    showPaidHouses: settings.reportShowPaid,
+  }
+  return {
+    isLive: residentLinksActive(db),
+    address: publicReportLink(db),
+    groupName: communityShortName(db),
+    contact,
+    mayChange: hasPermission(context, 'settings.manage'),
+  }
+}

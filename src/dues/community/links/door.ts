@@ -1,0 +1,41 @@
+import { read, write } from '../../../app/door'
+import { requireServiceContext } from '../../../app/environment'
+import { currentMemberKind } from '../../../group/group-kind'
+import { ensureReportCode } from '../../../group/link-info'
+import { residentLinksActive } from '../../../group/resident-links'
+import { loadLinkSettings, loadMemberLink } from './answers/addresses'
+import { loadLinkRequestInbox } from './inbox'
+import { fetchLinkFile } from './link-files'
+import { rotateMemberLink, rotateReportCode, saveLinkContactSettings } from './link-settings'
+import {
+  acceptLinkGift,
+  acceptLinkProof,
+  rejectLinkGift,
+  rejectLinkProof,
+  requireLinkReviewPermission,
+} from './review'
+
+/** The residents' pages: their addresses, and what residents send from them. */
+export const links = {
+  member: read(loadMemberLink),
+  rotateMember: write(rotateMemberLink),
+  settings: read(loadLinkSettings),
+  ensureReportCode: write(({ db }) => {
+    if (residentLinksActive(db)) ensureReportCode(db)
+  }),
+  rotateReport: write(rotateReportCode),
+  saveContact: write(saveLinkContactSettings),
+
+  inbox: read(context => {
+    requireLinkReviewPermission(context)
+    return { requests: loadLinkRequestInbox(context.db), memberKind: currentMemberKind(context.db) }
+  }),
+  file: read.open((env, fileId: string) => {
+    requireLinkReviewPermission(requireServiceContext(env))
+    return fetchLinkFile(env.apiAccess, fileId)
+  }),
+  acceptProof: write(acceptLinkProof),
+  acceptGift: write(acceptLinkGift),
+  rejectProof: write(rejectLinkProof),
+  rejectGift: write(rejectLinkGift),
+}

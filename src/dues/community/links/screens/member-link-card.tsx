@@ -1,0 +1,50 @@
+import CopyIcon from 'icon:content_copy'
+import SendIcon from 'icon:send'
+import { Button } from '../../../../page/buttons/button'
+import { copyText } from '../../../../page/clipboard'
+import { confirmDialog } from '../../../../page/dialogs/dialogs'
+import { useAction, useAnswer } from '../../../../page/door'
+import { Card, Inline } from '../../../../page/layout/stacks'
+import { Text } from '../../../../page/layout/text'
+import { openWhatsAppChat } from '../../../../page/sharing'
+import { linkTexts } from '../../../../shared/labels/community'
+
+/** The address of one member's own page, and the ways to hand it over. */
+export function MemberLinkCard({ memberId }: { memberId: string }) {
+  const { isLive, address, code, name, phone, canRotate } = useAnswer('links', 'member', memberId)
+  const rotate = useAction('links', 'rotateMember', { done: 'Tautan diganti' })
+  const askToRotate = async () => {
+    if (await confirmDialog('Ganti tautan?', 'Ganti', { body: linkTexts.rotateNote })) await rotate(memberId)
+  }
+  const message = `Halo ${name}, ini tautan ${code} untuk melihat tagihan, kuitansi, dan laporan kas: ${address}`
+  return (
+    <Card title="Tautan warga" testId="member-link">
+      <Text tone={address ? undefined : 'muted'} testId="member-link-text">
+        {isLive ? (address ?? 'Alamat tautan muncul setelah sinkron pertama.') : linkTexts.syncFirst}
+      </Text>
+      {address && (
+        <Inline>
+          <Button
+            icon={<CopyIcon />}
+            onClick={() => copyText(address, 'Tautan disalin')}
+            testId="member-link-copy"
+          >
+            Salin
+          </Button>
+          <Button
+            icon={<SendIcon />}
+            onClick={() => openWhatsAppChat(phone, message)}
+            testId="member-link-wa"
+          >
+            Kirim WA
+          </Button>
+          {canRotate && (
+            <Button busy={rotate.busy} onClick={askToRotate} testId="member-link-rotate">
+              Ganti tautan
+            </Button>
+          )}
+        </Inline>
+      )}
+    </Card>
+  )
+}
