@@ -7,6 +7,7 @@ import { recordOtherIncome } from '../../dues/cashbook/other-income'
 import { computeVivovBalances } from '../../dues/ledger/balances'
 import { insertCashLink } from '../../dues/ledger/cash-links'
 import { generalFundId, listBookCashAccounts } from '../../dues/ledger/funds'
+import { together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock, PIN, type TestGroup } from '../../testing/group'
 import { fillWithKnownThings } from '../../testing/rights/known'
 import { aShop } from '../../testing/sales'
@@ -177,4 +178,24 @@ test('a void leaves no shift expecting less than nothing', async () => {
   expect(expectedCash(computeShiftSummary(db, findOpenStaffShift(context)!))).toBe(0)
   expect(queryOne(db, "SELECT amount FROM cash_movements WHERE type = 'IN'")).toEqual({ amount: 60_000 })
   expect(computeVivovBalances(db).total).toBe(-60_000)
+})
+
+test('a sale that another phone has just returned is neither returned nor voided again', async () => {
+  const group = await aGroup()
+  const income = {
+    requestKey: 'a',
+    amount: 1000,
+    fundId: generalFundId(group.db)!,
+    kind: 'LAIN',
+    method: 'TRANSFER',
+  }
+  const saleId = recordOtherIncome(group.context, income)
+  const { a, b } = await twoPhones(group)
+  await together(a, b)
+  const refund = wholeRefund(group, saleId, 'TRANSFER')
+  await a.ask('sales', 'refund', refund)
+  await expect(b.ask('sales', 'void', { saleId, reason })).rejects.toThrow('sudah diretur')
+  await expect(b.ask('sales', 'refund', { ...refund, idempotencyKey: 'refund-of-b' })).rejects.toThrow(
+    'melebihi sisa',
+  )
 })
