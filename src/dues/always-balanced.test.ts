@@ -14,6 +14,7 @@ import { runVivovSetup } from '../setup/first-setup'
 import { newInvalidError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
 import { aGroup, moveClock, PIN } from '../testing/group'
+import { aLinkRequest } from '../testing/link-requests'
 import { randomNumbers } from '../testing/random'
 import { applyCreditToInvoices, issueReadyBills } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
@@ -31,6 +32,7 @@ import { listVivovCampaigns } from './community/campaigns/campaigns'
 import { createCampaign } from './community/campaigns/create-campaign'
 import { recordCampaignDonation } from './community/campaigns/donations'
 import { moveCampaignLeftover } from './community/campaigns/end-campaign'
+import { acceptLinkProof } from './community/links/review'
 import { approveVivovRelief, endVivovRelief } from './community/reliefs/decide-relief'
 import { requestVivovRelief } from './community/reliefs/request-relief'
 import { computeVivovBalances } from './ledger/balances'
@@ -211,6 +213,17 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       recordCampaignDonation(treasurer, gift)
       repeatLast = () => recordCampaignDonation(treasurer, { ...gift, amount: 1 })
       real.money += gift.amount
+    },
+    acceptProof() {
+      const member = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
+      const newest = 'SELECT id FROM bill_invoices WHERE schedule_id = ? ORDER BY due_on DESC LIMIT 3'
+      const invoiceIds = queryAll<{ id: string }>(db, newest, [member.schedule_id]).map(({ id }) => id)
+      const id = `step-${step}`
+      insertRow(db, 'vivov_link_requests', aLinkRequest(id, { invoiceIds }, { member_id: member.id }))
+      const amount = upTo(120) * 1000
+      acceptLinkProof(treasurer, id, amount)
+      repeatLast = () => unlessRefused(() => acceptLinkProof(owner, id, 1), [])
+      real.money += amount
     },
     moveLeftover() {
       moveCampaignLeftover(treasurer, oneOf(listVivovCampaigns(db))?.id ?? '', oneOf(funds))

@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { openAnnouncement } from '../../dues/community/announcements/screens/announcement-detail-screen'
 import { openAnnouncements } from '../../dues/community/announcements/screens/announcements-screen'
+import { openLinkRequests } from '../../dues/community/links/screens/link-requests-screen'
+import { openLinkSettings } from '../../dues/community/links/screens/link-settings-screen'
 import { actQuietly, ask, useAnswer } from '../../page/door'
 import { runWithFeedback } from '../../page/feedback'
 import { showNoticeSnackbar } from '../../page/messages/messages'
@@ -39,7 +41,8 @@ function onPushMessage({ push, wasOpened }: PushNews): void {
 }
 
 async function openPushRoute(route: PushRoute): Promise<void> {
-  if (!route.startsWith('emergency')) return
+  if (route === 'proofs') return void openLinkRequests()
+  if (route === 'link-settings') return void openLinkSettings()
   // One that another phone has raised may still be on its way: the list shows it as soon as it is here.
   const id = route.slice('emergency:'.length)
   if (await ask('announcements', 'exists', id)) openAnnouncement(id)

@@ -25,7 +25,7 @@ import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-scree
 import { openClosing } from '../../closings/screens/closing-screen'
 import { ActiveAnnouncementCards } from '../../community/announcements/screens/announcement-cards'
 import { CampaignsCard } from '../../community/campaigns/screens/campaigns-card'
-import { LinkRequestsScreen } from '../../community/links/screens/link-requests-screen'
+import { openLinkRequests } from '../../community/links/screens/link-requests-screen'
 import { ReliefsScreen } from '../../community/reliefs/screens/reliefs-screen'
 import { LongUnpaidScreen } from '../../members/screens/long-unpaid-screen'
 import { MemberDetailScreen } from '../../members/screens/member-detail-screen'
@@ -172,7 +172,7 @@ function WaitingProofs() {
         .slice(0, 2)
         .map(({ memberCode = '-', amount }) => `${memberCode} ${formatRupiah(amount)}`)
         .join(' · ')}
-      onClick={() => push(() => <LinkRequestsScreen />)}
+      onClick={openLinkRequests}
       testId="home-proofs"
     />
   )

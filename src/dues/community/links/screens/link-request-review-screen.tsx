@@ -98,7 +98,7 @@ function SentPicture({ fileId }: { fileId: string }) {
     )
   if (bytes === null)
     return <EmptyStateText text="Foto belum bisa diunduh. Periksa internet lalu buka lagi." />
-  return <PagePhoto photo={bytes} label="Foto bukti transfer" testId="proof-photo" />
+  return <PagePhoto photo={bytes} maxHeight={800} label="Foto bukti transfer" testId="proof-photo" />
 }
 
 interface DecisionButtonsProps {

@@ -13,6 +13,8 @@ import { formatRupiah } from '../../../../shared/money'
 import type { WaitingLinkRequest } from '../inbox'
 import { LinkRequestReviewScreen } from './link-request-review-screen'
 
+export const openLinkRequests = () => push(() => <LinkRequestsScreen />)
+
 /** What residents sent from their pages and no officer has decided yet. */
 export function LinkRequestsScreen() {
   const { requests } = useAnswer('links', 'inbox')
@@ -38,6 +40,7 @@ function requestRow(request: WaitingLinkRequest) {
       title={[memberCode, typedName].filter(Boolean).join(' · ')}
       detail={[formatRupiah(amount), purpose, formatRequestTime(at)].filter(Boolean).join(' · ')}
       onClick={() => push<void>(close => <LinkRequestReviewScreen requestId={id} close={close} />)}
+      wholeDetail
       testId={`proof-${id}`}
     />
   )

@@ -2,7 +2,7 @@ import CopyIcon from 'icon:content_copy'
 import QrCodeIcon from 'icon:qr_code_2'
 import ShareIcon from 'icon:share'
 import { useEffect, useState } from 'react'
-import { Button } from '../../../../page/buttons/button'
+import { Button, ButtonRow } from '../../../../page/buttons/button'
 import { copyText } from '../../../../page/clipboard'
 import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { type Answer, actQuietly, useAction, useAnswer } from '../../../../page/door'
@@ -10,12 +10,14 @@ import { SwitchRow } from '../../../../page/fields/choice-rows'
 import { PhoneField, TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
-import { Card, Inline } from '../../../../page/layout/stacks'
+import { Card } from '../../../../page/layout/stacks'
 import { Note, Text } from '../../../../page/layout/text'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { openAddress, shareText } from '../../../../page/sharing'
-import type { Close } from '../../../../page/stack/stack'
+import { type Close, push } from '../../../../page/stack/stack'
 import { linkTexts } from '../../../../shared/labels/community'
+
+export const openLinkSettings = () => push<void>(close => <LinkSettingsScreen close={close} />)
 
 /** The address of the public cash report, and what the residents' pages show of the group. */
 export function LinkSettingsScreen({ close }: { close: Close<void> }) {
@@ -91,7 +93,7 @@ function ReportAddress({ isLive, address, groupName, mayChange }: Answer<'links'
         Halaman ini hanya berisi laporan yang sudah diterbitkan. Rumah yang belum bayar tidak pernah tampil.
       </Note>
       {address && (
-        <Inline>
+        <ButtonRow>
           <Button icon={<CopyIcon />} onClick={() => copyText(address, 'Alamat disalin')} testId="kas-copy">
             Salin
           </Button>
@@ -106,7 +108,7 @@ function ReportAddress({ isLive, address, groupName, mayChange }: Answer<'links'
               Ganti alamat
             </Button>
           )}
-        </Inline>
+        </ButtonRow>
       )}
     </Card>
   )

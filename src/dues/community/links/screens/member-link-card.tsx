@@ -1,10 +1,10 @@
 import CopyIcon from 'icon:content_copy'
 import SendIcon from 'icon:send'
-import { Button } from '../../../../page/buttons/button'
+import { Button, ButtonRow } from '../../../../page/buttons/button'
 import { copyText } from '../../../../page/clipboard'
 import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { useAction, useAnswer } from '../../../../page/door'
-import { Card, Inline } from '../../../../page/layout/stacks'
+import { Card } from '../../../../page/layout/stacks'
 import { Text } from '../../../../page/layout/text'
 import { openWhatsAppChat } from '../../../../page/sharing'
 import { linkTexts } from '../../../../shared/labels/community'
@@ -23,7 +23,7 @@ export function MemberLinkCard({ memberId }: { memberId: string }) {
         {isLive ? (address ?? 'Alamat tautan muncul setelah sinkron pertama.') : linkTexts.syncFirst}
       </Text>
       {address && (
-        <Inline>
+        <ButtonRow>
           <Button
             icon={<CopyIcon />}
             onClick={() => copyText(address, 'Tautan disalin')}
@@ -43,7 +43,7 @@ export function MemberLinkCard({ memberId }: { memberId: string }) {
               Ganti tautan
             </Button>
           )}
-        </Inline>
+        </ButtonRow>
       )}
     </Card>
   )
