@@ -97,9 +97,8 @@ function sessionFromAuthReply({ token, expiresAt, account }: Json): OwnerSession
 /** A login without an at sign is a phone number. */
 const loginFields = (login: string) => (login.includes('@') ? { login } : { login, phone: login })
 
-/** Sample books have no app code. */
 const deviceFields = ({ app, deviceIdentity }: ApiAccess) => ({
   client: 'APP',
   deviceName: deviceIdentity.model,
-  app: app || undefined,
+  app,
 })
