@@ -36,16 +36,18 @@ export function ReliefCard({ relief, showMember }: { relief: ShownRelief; showMe
   const { id, memberCode, contactName, label, reason, status, canManage } = relief
   return (
     <Card testId={`relief-${id}`}>
-      <Stack gap="none">
-        {showMember && <Text strong>{dotted(memberCode, contactName)}</Text>}
-        <Text strong={!showMember}>{label}</Text>
-        <Text tone="muted">{dotted(reliefPeriodText(relief), reason)}</Text>
+      <Stack>
+        <Stack gap="none">
+          {showMember && <Text strong>{dotted(memberCode, contactName)}</Text>}
+          <Text strong={!showMember}>{label}</Text>
+          <Text tone="muted">{dotted(reliefPeriodText(relief), reason)}</Text>
+        </Stack>
+        <Inline>
+          <StatusChip label={reliefStatusLabel(status)} {...looks[status]} />
+        </Inline>
+        {canManage && status === 'MENUNGGU' && <Decision relief={relief} />}
+        {canManage && status === 'DISETUJUI' && <EndButton id={id} />}
       </Stack>
-      <Inline>
-        <StatusChip label={reliefStatusLabel(status)} {...looks[status]} />
-      </Inline>
-      {canManage && status === 'MENUNGGU' && <Decision relief={relief} />}
-      {canManage && status === 'DISETUJUI' && <EndButton id={id} />}
     </Card>
   )
 }

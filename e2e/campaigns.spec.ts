@@ -1,0 +1,105 @@
+import { expect, test } from '@playwright/test'
+import { addStaff, createGroup, lock, openSettings, owner, setUpHouses, signIn } from './steps'
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/')
+  await createGroup(page)
+  await setUpHouses(page, { A: 3 })
+})
+
+test('a voluntary campaign, from its template to its leftover', async ({ page }) => {
+  await page.getByTestId('home-campaigns-open').click()
+  await page.getByTestId('campaign-add').click()
+  await page.getByTestId('campaign-template-hutri').click()
+  await page.getByTestId('campaign-target').fill('100000')
+  await page.getByTestId('campaign-save').click()
+
+  await page.getByTestId('campaign-invite').click()
+  // No share sheet opens here, so the text is only copied: that is not sent.
+  await page.context().grantPermissions(['clipboard-write'])
+  await page.getByTestId('invite-next').click()
+  await expect(page.getByText('Teks tersalin')).toBeVisible()
+  await page.evaluate(() => {
+    navigator.canShare = () => true
+    navigator.share = () => Promise.resolve()
+  })
+  await page.getByTestId('invite-A-2').click()
+  await expect(page.getByTestId('invite-progress')).toContainText('1 dari 3 sudah dikirim')
+  await expect(page.getByTestId('invite-next')).toHaveText('Berikutnya: A-1')
+  await page.goBack()
+
+  await page.getByTestId('campaign-gift').click()
+  await page.getByTestId('gift-amount').fill('40000')
+  await page.getByTestId('gift-save').click()
+  await expect(page.getByText('Pilih rumah atau anggota')).toBeVisible()
+  await page.getByTestId('gift-search').fill('A')
+  await page.getByTestId('gift-member-A-2').check()
+  await page.getByTestId('gift-save').click()
+  await expect(page.getByTestId('campaign-summary')).toContainText(
+    'Terkumpul Rp40.000 dari Rp100.000 · 1 dari 3 rumah',
+  )
+
+  await page.getByTestId('campaign-leftover').click()
+  await page
+    .getByTestId(/^leftover-/)
+    .first()
+    .click()
+  await expect(page.getByTestId('campaign-summary')).toContainText('Sukarela · Selesai')
+  await expect(page.getByTestId('campaign-leftover')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByTestId('campaign-hutri')).toContainText('Sukarela · Selesai · Terkumpul Rp40.000')
+})
+
+test("a mandatory campaign's bills go into the send queue", async ({ page }) => {
+  await page.getByTestId('nav-bills').click()
+  await page.getByTestId('campaigns-open').click()
+  await page.getByTestId('campaign-add').click()
+  await page.getByTestId('campaign-template-posronda').click()
+  await page
+    .getByTestId(/^campaign-price-/)
+    .first()
+    .fill('25000')
+  await page.getByTestId('campaign-target').fill('100000')
+  await page.getByTestId('campaign-mode-BLOK').click()
+  await page.getByTestId('campaign-blocks-A').click()
+  await page.getByTestId('campaign-due').click()
+  await page.getByRole('button', { name: 'Hari ini' }).click()
+  await page.getByTestId('campaign-save').click()
+  await page.getByTestId('campaign-issue').click()
+  await expect(page.getByTestId('queue-progress')).toHaveText('0 dari 3 sudah dikirim')
+  await page.goBack()
+  await expect(page.getByTestId('campaign-queue')).toHaveText('Kirim WA tagihan (3)')
+  await page.goBack()
+  await page.goBack()
+  await page.getByTestId('nav-home').click()
+  await expect(page.getByTestId('home-campaigns')).toContainText('0 dari 3 rumah')
+})
+
+test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ page }) => {
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Rina', 'CASHIER', '2468')
+  await page.goBack()
+  await page.goBack()
+  await lock(page)
+  await signIn(page, 'rina', '2468')
+
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('members-search').fill('A-2')
+  await page.getByTestId('member-A-2').click()
+  await page.getByTestId('member-relief-add').click()
+  await page.getByTestId('rf-reason-Musibah').click()
+  await page.getByTestId('rf-save').click()
+  await expect(page.getByTestId('member-detail')).toContainText('Potongan 50%')
+  await page.goBack()
+  await expect(page.getByTestId('members-reliefs')).toHaveText('Keringanan (1 menunggu)')
+
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-reliefs-waiting').click()
+  await page.getByTestId(/^relief-approve-/).click()
+  await page.getByTestId('ketua-user').fill(owner.username)
+  await page.getByTestId('ketua-pin-field').fill(owner.pin)
+  await page.getByTestId('ketua-ok').click()
+  await expect(page.getByTestId('reliefs-empty')).toBeVisible()
+  await page.getByTestId('reliefs-filter-DISETUJUI').click()
+  await expect(page.getByTestId('reliefs')).toContainText('Disetujui')
+})
