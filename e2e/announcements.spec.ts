@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test'
+import { expect, test as withoutServer } from '@playwright/test'
 import { createGroup, owner, setUpHouses, typePin } from './steps'
 import { test } from './with-server'
 
@@ -52,4 +52,16 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
   await page.goBack()
   await expect(page.getByTestId('home-announce')).toBeVisible()
   await expect(page.getByTestId(/^home-ann-/)).toBeHidden()
+})
+
+withoutServer('a death notice leads to a collection for the family', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  for (const step of ['home-announce', 'ann-new', 'ann-tpl-DUKA', 'ann-send', 'ack-duka'])
+    await page.getByTestId(step).click()
+  await page.getByTestId('duka-name').fill('Pak Harun')
+  await page.getByTestId('duka-ok').click()
+  await expect(page.getByRole('heading', { name: 'Santunan duka keluarga Pak Harun' })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByTestId('ack-count')).toHaveText('2 belum dibuka · 0 sudah dibuka')
 })

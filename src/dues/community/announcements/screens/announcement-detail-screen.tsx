@@ -24,6 +24,7 @@ import { openAddress, openWhatsAppChat } from '../../../../page/sharing'
 import { push } from '../../../../page/stack/stack'
 import { announce, announcementLevels, emergencyDisclaimer } from '../../../../shared/labels/community'
 import { labelOf } from '../../../../shared/labels/label-of'
+import { CondolenceButton } from './condolence-button'
 
 type Detail = Answer<'announcements', 'detail'>
 
@@ -80,6 +81,7 @@ export function AnnouncementDetailScreen({
         Salin untuk grup WA
       </Button>
       {detail.canFollowUp && detail.counts.none > 0 && <NextMessageButton announcementId={announcementId} />}
+      {detail.offersCondolence && <CondolenceButton />}
       <Text strong testId="ack-count">
         {countLine(detail)}
       </Text>
