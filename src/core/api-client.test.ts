@@ -35,7 +35,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.closeAllConnections())
 
-const client = defaultApiClient(300)
+const client = defaultApiClient(20_000)
 const get = (path: string) => callApi(client, base, 'GET', path)
 const reply = (status: number, body: unknown) => `/${status}/json/${encodeURIComponent(JSON.stringify(body))}`
 
@@ -91,7 +91,7 @@ test('an image comes with its kind, or is refused', async () => {
 
 test('no connection and no answer in time are one error', async () => {
   const unreachable = expect.objectContaining({ code: 'SERVER_UNREACHABLE' })
-  await expect(get('/never')).rejects.toEqual(unreachable)
+  await expect(callApi(defaultApiClient(50), base, 'GET', '/never')).rejects.toEqual(unreachable)
   await expect(callApi(client, 'http://127.0.0.1:9', 'GET', '/')).rejects.toEqual(unreachable)
 })
 
