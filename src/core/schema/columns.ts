@@ -44,8 +44,11 @@ export interface TableOptions {
   syncFilter?: { column: string; values: readonly string[] }
   /** How the sync engine merges a row that two devices changed, beyond going column by column. */
   merge?: {
-    /** States from which there is no way back: where only one side has reached one, its row is taken whole. */
-    terminal?: { column: string; values: readonly string[] }
+    /**
+     * States from which there is no way back: where only one side has reached one, its row is taken whole. With `key`
+     * the state lies within the column's JSON object.
+     */
+    terminal?: { column: string; key?: string; values: readonly string[] }
     /** Columns with a JSON object, merged key by key. */
     records?: readonly string[]
     /** Columns with a JSON list, which keeps what either side added. */

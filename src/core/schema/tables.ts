@@ -554,7 +554,11 @@ export const tables = {
     id: key(text), member_id: textOrNull, kind: text, payload_json: textOrNull, file_ids_json: textOrNull,
     typed_name: textOrNull, ip_hash: textOrNull, user_agent: textOrNull, user_id: textOrNull,
     device_code: textOrNull, at: text, ...revised,
-  }, { indexes: { vivov_link_requests_member_idx: '(member_id, at)' } }),
+  }, {
+    indexes: { vivov_link_requests_member_idx: '(member_id, at)' },
+    // Accepting has recorded money, which a rejection on another phone doesn't take back.
+    merge: { terminal: { column: 'payload_json', key: 'decision', values: ['ACCEPTED'] } },
+  }),
   sync_flags: local({
     key: key(text), value: text,
   }),

@@ -26,7 +26,9 @@ export function terminalSide(
 ): SqlRow | undefined {
   const terminal = merge?.terminal
   if (!terminal) return undefined
-  const reached = [mine, pulled].filter(row => terminal.values.includes(String(row[terminal.column])))
+  const { column, key, values } = terminal
+  const stateOf = (row: SqlRow) => (key ? recordOf(row[column])?.[key] : row[column])
+  const reached = [mine, pulled].filter(row => values.includes(String(stateOf(row))))
   return reached.length === 1 ? reached[0] : undefined
 }
 

@@ -225,6 +225,18 @@ test('what two offline phones both accept counts once', async () => {
   expect(queryAll(b.db, 'SELECT amount_idr FROM vivov_contributions')).toEqual([{ amount_idr: 5000 }])
 })
 
+test('a proof that one offline phone accepts stays accepted, though another rejects it later', async () => {
+  const group = await aHouseWithBills()
+  group.send('proof', { invoiceIds: [group.bills[0]] })
+  const { a, b } = await twoPhones(group)
+  acceptLinkProof(a.context, 'proof', 50_000)
+  moveClock('2025-03-11')
+  rejectLinkProof(b.context, 'proof', 'Belum masuk')
+  await together(a, b)
+  const decisions = "SELECT payload_json ->> 'decision' AS decision FROM vivov_link_requests"
+  for (const { db } of [a, b]) expect(queryAll(db, decisions)).toEqual([{ decision: 'ACCEPTED' }])
+})
+
 test('the id of a picture is one step of the address, whatever it holds', async () => {
   const group = await aGroup()
   const server = connect(group)
