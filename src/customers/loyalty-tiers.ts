@@ -1,6 +1,7 @@
 import { type AppDatabase, execute, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { appClock, formatUtcTimestamp } from '../core/time'
+import { hasStaffCashAdvanceFlag } from '../shared/json'
 import { roundHalfAwayFromZero } from '../shared/numbers'
 import { type LoyaltySettings, type LoyaltyTier, loadLoyaltySettings } from './loyalty-settings'
 
@@ -27,10 +28,10 @@ export function recomputeCustomerTier(
 /** Answers how many customers moved. The advances that staff take are kept as customers too, but earn nothing. */
 export function recomputeAllTiers(context: ServiceContext, now: Date): number {
   const settings = loadLoyaltySettings(context)
-  const customers = queryAll<{ id: string; tier: string | null }>(
+  const customers = queryAll<{ id: string; tier: string | null; flags_json: string | null }>(
     context.db,
-    "SELECT id, tier FROM customers WHERE deleted_at IS NULL AND (flags_json IS NULL OR json_extract(flags_json, '$.staffKasbon') IS NULL)",
-  )
+    'SELECT id, tier, flags_json FROM customers WHERE deleted_at IS NULL',
+  ).filter(customer => !hasStaffCashAdvanceFlag(customer.flags_json))
   return customers.filter(
     ({ id, tier }) => (recomputeCustomerTier(context, id, settings, now)?.key ?? null) !== tier,
   ).length

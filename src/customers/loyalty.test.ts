@@ -112,6 +112,14 @@ test('a year of purchases places a customer in a tier', () => {
   expect([pickTier(equal, 0)?.key, pickTier([], 0)]).toEqual(['LATER', undefined])
 })
 
+test("an officer's advance gets no tier, and unreadable flags stop nobody", () => {
+  const { db, customer, work } = phone({ enabled: true })
+  customer('advance', { flags_json: '{"staffKasbon":"sari"}' })
+  customer('damaged', { flags_json: '{' })
+  work('2025-06-01')
+  expect(queryAll(db, 'SELECT tier FROM customers ORDER BY id')).toEqual([{ tier: null }, { tier: 'SILVER' }])
+})
+
 test('points of a family are one balance, kept on the surviving customer', () => {
   const { db, context, customer } = phone()
   customer('a')
