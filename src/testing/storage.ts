@@ -6,7 +6,7 @@ import { sqlite } from './database'
 import { installPrivateFileSystem } from './opfs'
 
 /** Where this process keeps its private file system. */
-export const privateFolder = mkdtempSync(join(tmpdir(), 'lumeka-'))
+export const privateFolder = mkdtempSync(join(process.env.LUMEKA_TEST_FOLDER ?? tmpdir(), 'lumeka-'))
 installPrivateFileSystem(privateFolder)
 process.on('exit', () => rmSync(privateFolder, { recursive: true, force: true }))
 
