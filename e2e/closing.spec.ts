@@ -93,9 +93,14 @@ test('a mosque counts its box, corrects the count and finds it in the year', asy
   expect((await downloadOf(page, 'cash-export')).suggestedFilename()).toMatch(/^buku-kas-\d{4}\.xlsx$/)
 })
 
-test('a treasurer hands the books to the next', async ({ page }) => {
+test('a treasurer hands the books to the next, who is told that the owner sets the ticks', async ({
+  page,
+}) => {
   await createGroup(page)
-  await openSettings(page, 'officers')
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Dedi', 'CASHIER', '4321')
+  await page.goBack()
+  await page.getByTestId('settings-officers').click()
   await page.getByTestId('officer-add').click()
   await page.getByTestId('officer-name').fill('Bu Ani')
   await page.getByTestId('officer-pos-BENDAHARA').click()
@@ -106,6 +111,19 @@ test('a treasurer hands the books to the next', async ({ page }) => {
   await page.getByTestId('handover-start').click()
   await page.getByTestId('handover-agree-old').click()
   await expect(page.getByTestId('handover-finish')).toBeDisabled()
+
+  const readAs = async (username: string, pin: string) => {
+    await page.reload()
+    await signIn(page, username, pin)
+    await openSettings(page, 'officers')
+    await page.getByText('Bendahara: Bu Ani ke Pak Dedi').click()
+  }
+  await readAs('dedi', '4321')
+  await expect(page.getByText('Persetujuan dicentang oleh pemilik akun')).toBeVisible()
+  await expect(page.getByTestId('handover-agree-new')).toBeDisabled()
+  await expect(page.getByTestId(/^handover-(finish|cancel)$/)).toHaveCount(0)
+
+  await readAs(owner.username, owner.pin)
   await page.getByTestId('handover-agree-new').click()
   await page.getByTestId('handover-finish').click()
   await expect(page.getByText('Bendahara baru: Pak Dedi. Riwayat')).toBeVisible()

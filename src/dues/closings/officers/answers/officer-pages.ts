@@ -49,6 +49,7 @@ export function loadHandoverPage(context: ServiceContext, id: string) {
       fingerprint: shortFingerprint(handover.textHash),
       lines: handoverReportLines(handover.snapshot),
       isFinished: handover.toOfficerId !== null,
+      canManage: canManageOfficers(context),
     }
   )
 }

@@ -21,15 +21,11 @@ type Handover = NonNullable<Answer<'officers', 'handover'>>
 export function HandoverDetailScreen({ id, close }: { id: string; close: Close<void> }) {
   const handover = useAnswer('officers', 'handover', id)
   const cancel = useAction('officers', 'cancel', { then: () => close() })
-  const isRunning = handover && !handover.isFinished
+  const canAct = handover?.canManage && !handover.isFinished
   return (
-    <PageFrame
-      title={texts.title}
-      testId="handover-detail"
-      bottom={isRunning && <FinishButton {...handover} />}
-    >
+    <PageFrame title={texts.title} testId="handover-detail" bottom={canAct && <FinishButton {...handover} />}>
       {handover ? <Report {...handover} /> : <EmptyStateText text="Serah terima ini sudah dibatalkan." />}
-      {isRunning && (
+      {canAct && (
         <Button
           variant="text"
           destructive
@@ -45,7 +41,7 @@ export function HandoverDetailScreen({ id, close }: { id: string; close: Close<v
 }
 
 function Report(handover: Handover) {
-  const { id, group, fingerprint, lines, on } = handover
+  const { id, group, fingerprint, lines, on, canManage, isFinished } = handover
   const pdf = useTask(() =>
     shareGeneratedFile(`serah-terima-${on}.pdf`, () => ask('officers', 'handoverPdf', id), texts.title),
   )
@@ -73,6 +69,9 @@ function Report(handover: Handover) {
         <Agreement handover={handover} side="LAMA" />
         <Agreement handover={handover} side="BARU" />
       </RowGroup>
+      {!canManage && !isFinished && (
+        <Note>Persetujuan dicentang oleh pemilik akun. Minta ia masuk dan membuka laporan ini.</Note>
+      )}
       <Button icon={<PdfIcon />} busy={pdf.busy} onClick={pdf} testId="handover-pdf">
         Bagikan PDF untuk ditandatangani
       </Button>
@@ -81,14 +80,14 @@ function Report(handover: Handover) {
 }
 
 function Agreement({ handover, side }: { handover: Handover; side: HandoverSide }) {
-  const { id, position, from, to, agreed } = handover
+  const { id, position, from, to, agreed, canManage } = handover
   const agree = useAction('officers', 'agree')
   return (
     <CheckRow
       label={side === 'LAMA' ? `${from} (${position} lama)` : `${to} (${position} baru)`}
       detail={texts.agree}
       value={agreed[side]}
-      disabled={agreed[side]}
+      disabled={agreed[side] || !canManage}
       onChange={() => agree(id, side)}
       testId={side === 'LAMA' ? 'handover-agree-old' : 'handover-agree-new'}
     />

@@ -12,7 +12,8 @@ import { JoinStoreScreen } from '../../../../sync/screens/join-store-screen'
 export const HandoverReceiveScreen = () => (
   <PageFrame title="Terima serah terima pengurus">
     <Text>
-      Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu setujui laporannya di Pengaturan, Pengurus.
+      Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu baca laporannya di Pengaturan, Pengurus.
+      Persetujuan dicentang oleh pemilik akun.
     </Text>
     <RowGroup>
       <ListRow
