@@ -1,6 +1,7 @@
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { compareByCodeUnits } from '../../../shared/text'
 import { loadVivovMembers, type VivovMember } from '../../members/members'
+import { isTargeted } from '../campaigns/campaigns'
 import type { AnnouncementTarget, VivovAnnouncement } from './announcements'
 
 /** An emergency asks for an answer (`HELP`, `SAFE`); other announcements only want to be `OPENED`. */
@@ -16,13 +17,11 @@ export const announcementRecipients = (db: AppDatabase, target: AnnouncementTarg
   loadVivovMembers(db, { status: 'AKTIF' }).filter(member => isRecipient(member, target))
 
 function isRecipient(
-  { id, block, classId, occupancy }: VivovMember,
-  { mode, blocks = [], classes = [], members = [] }: AnnouncementTarget,
+  member: VivovMember,
+  { mode, blocks, classes, members = [] }: AnnouncementTarget,
 ): boolean {
-  if (mode === 'RUMAH') return members.includes(id)
-  if (occupancy === 'KOSONG') return false
-  if (mode === 'BLOK') return blocks.some(name => name.toUpperCase() === (block ?? '').toUpperCase())
-  return mode !== 'GOLONGAN' || (classId !== null && classes.includes(classId))
+  if (mode === 'RUMAH') return members.includes(member.id)
+  return member.occupancy !== 'KOSONG' && isTargeted(member, { mode, blocks, classes })
 }
 
 const urgency: Record<RecipientReplyState, number> = { HELP: 0, NONE: 1, SAFE: 2, OPENED: 2 }

@@ -87,7 +87,8 @@ function campaignFromRow(row: Row<'vivov_campaigns'>): VivovCampaign {
 export const campaignTargetMembers = (db: AppDatabase, { target }: VivovCampaign): VivovMember[] =>
   loadVivovMembers(db, { status: 'AKTIF' }).filter(member => isTargeted(member, target))
 
-function isTargeted(
+/** By block or class. Announcements choose their recipients by the same rule. */
+export function isTargeted(
   { block, classId }: VivovMember,
   { mode, blocks = [], classes = [] }: CampaignTarget,
 ): boolean {
