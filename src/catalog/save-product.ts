@@ -5,7 +5,7 @@ import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
-import { applyStockMovement } from '../sales/stock-movements'
+import { applyStockMovement } from '../sales/stock/stock-movements'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import {
   checkProductInput,

@@ -1,4 +1,4 @@
-import type { LineTotals, PricingTotals } from './line-totals'
+import type { LineTotals, PricingTotals } from './pricing/line-totals'
 
 /** What somebody wants to pay for, and what it comes to. */
 

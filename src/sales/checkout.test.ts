@@ -4,7 +4,7 @@ import { computeShiftSummary, expectedCash } from '../cash/shift-summary'
 import { findOpenStaffShift } from '../cash/shifts'
 import { execute } from '../core/database'
 import { aShop } from '../testing/sales'
-import { stockHooksEnabled } from './stock-switch'
+import { stockHooksEnabled } from './stock/stock-switch'
 
 const fifty = [{ unitPriceOverride: 50_000 }]
 

@@ -6,12 +6,12 @@ import { postClaimRelease, withRecordClaim } from '../sync/claims'
 import { loadRefundForm, loadVoidForm, previewRefund } from './answers/correction-forms'
 import { loadSaleDetail } from './answers/sale-detail'
 import { loadSalesList } from './answers/sales-list'
-import { checkRefundForm, checkVoidForm } from './history/corrections'
+import { checkRefundForm, checkVoidForm } from './corrections/on-screen'
+import type { RefundRequest } from './corrections/refund'
+import { type VoidRequest, voidSale } from './corrections/void'
+import { requestVoidApproval } from './corrections/void-requests'
 import { downloadProofPhoto } from './proofs/payment-proofs'
 import { attachSalePaymentProof, deletePaymentProof, requirePaymentProof } from './proofs/sale-proofs'
-import type { RefundRequest } from './refund'
-import { type VoidRequest, voidSale } from './void'
-import { requestVoidApproval } from './void-requests'
 
 /** Taking money isn't enough for any of this: a collector must not read the payments of other blocks. */
 function viewer(context: ServiceContext): ServiceContext {

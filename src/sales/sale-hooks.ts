@@ -9,7 +9,7 @@ import { serviceMaterialSaleHook } from './hooks/service-materials'
 import { serviceOrderSaleHook } from './hooks/service-orders'
 import { sessionPackageSaleHook } from './hooks/session-packages'
 import { voucherSaleHook } from './hooks/vouchers'
-import type { Promotion } from './promotions'
+import type { Promotion } from './pricing/promotions'
 
 /**
  * Takes part in every sale, so that the sale engine needs to know nothing of loyalty, ingredients or lots.

@@ -18,7 +18,7 @@ import {
   receiptLayout,
   receiptTitle,
 } from '../shared/receipt-lines'
-import { amountForQty } from './line-totals'
+import { amountForQty } from './pricing/line-totals'
 
 const COPY_BANNER = '*** SALINAN ***'
 const VOID_BANNER = '*** DIBATALKAN ***'

@@ -5,11 +5,11 @@ import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { loadPaymentSettings } from '../group/payment-settings'
-import { type CostComponent, componentCost } from './bundles'
 import type { CartPricing, PricedLine, SaleCart } from './cart'
 import type { CheckoutRequest } from './checkout'
-import { amountForQty } from './line-totals'
+import { amountForQty } from './pricing/line-totals'
 import { listSaleHooks } from './sale-hooks'
+import { type CostComponent, componentCost } from './stock/bundles'
 import { creditPaid, type PaymentInput, type Tender } from './tender'
 
 /** Everything that the rows of one sale share. */

@@ -1,7 +1,7 @@
 import { inTransaction, queryOne } from '../../core/database'
 import { stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
-import { type RefundRequest, type RefundResult, refundSale } from '../../sales/refund'
+import { type RefundRequest, type RefundResult, refundSale } from '../../sales/corrections/refund'
 import { readBookFacts, sharesToTakeBack } from '../ledger/cash-book-movements'
 import { insertFundMove } from '../ledger/fund-moves'
 import { TITIPAN } from '../ledger/funds'

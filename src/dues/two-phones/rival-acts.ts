@@ -2,7 +2,7 @@ import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
 import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
 import type { TableName } from '../../core/schema/rows'
 import type { SqlParameter } from '../../platform/sqlite'
-import { billCorrectionKey } from '../../sales/bill-payments'
+import { billCorrectionKey } from '../../sales/corrections/bill-payments'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
 import { depositMovementId } from '../ledger/deposits'
 

@@ -4,11 +4,11 @@ import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { AppError, newNotFoundError } from '../../shared/errors'
 import { formatRefundQty } from '../../shared/quantities'
-import { needsSupervisor } from '../history/corrections'
-import { planRefund, type RefundLineInput } from '../refund-plan'
+import { needsSupervisor } from '../corrections/on-screen'
+import { planRefund, type RefundLineInput } from '../corrections/refund-plan'
+import { findPendingVoidRequest } from '../corrections/void-requests'
 import { listSoldItems, type SoldItem } from '../sale-receipts'
-import { hasSaleStockMovements } from '../stock-movements'
-import { findPendingVoidRequest } from '../void-requests'
+import { hasSaleStockMovements } from '../stock/stock-movements'
 
 function requireSale({ db, user }: ServiceContext, saleId: string) {
   const sale = queryOne<Row<'sales'> & { customer: string | null }>(

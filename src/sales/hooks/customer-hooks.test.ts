@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setAppClock } from '../../core/time'
 import { postLoyaltyPoints } from '../../customers/loyalty-points'
 import { aShopOfAllTrades } from '../../testing/other-editions'
-import { voidSale } from '../void'
+import { voidSale } from '../corrections/void'
 
 const reason = 'Salah orang'
 

@@ -1,6 +1,6 @@
 import { type AppDatabase, execute, queryOne, updateRows } from '../../core/database'
 import { proportion } from '../../shared/numbers'
-import { amountForQty } from '../line-totals'
+import { amountForQty } from '../pricing/line-totals'
 import type { SoldLine } from '../sale-hooks'
 
 /** Adds what a line used up to its cost. The sale's cost stays the sum of its lines', however they round. */

@@ -5,7 +5,7 @@ import { requireBusinessProfile } from '../../group/business-profile'
 import { AppError } from '../../shared/errors'
 import { formatMilliQty } from '../../shared/numbers'
 import type { CartPricing, ModifierOption } from '../cart'
-import { amountForQty } from '../line-totals'
+import { amountForQty } from '../pricing/line-totals'
 import type { SaleHook, SoldLine } from '../sale-hooks'
 import {
   applyStockMovement,
@@ -13,8 +13,8 @@ import {
   hasSaleStockMovements,
   type StockMovementInput,
   unitCostAt,
-} from '../stock-movements'
-import { stockHooksEnabled } from '../stock-switch'
+} from '../stock/stock-movements'
+import { stockHooksEnabled } from '../stock/stock-switch'
 import { addSaleItemExtraCost } from './extra-cost'
 import { parseModifierOptions } from './modifier-options'
 

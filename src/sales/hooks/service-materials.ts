@@ -13,10 +13,10 @@ import { actIds } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { getSetting } from '../../core/settings'
-import { amountForQty } from '../line-totals'
+import { amountForQty } from '../pricing/line-totals'
 import type { SaleHook, SoldLine, VoidedSale } from '../sale-hooks'
-import { applyStockMovement } from '../stock-movements'
-import { stockHooksEnabled } from '../stock-switch'
+import { applyStockMovement } from '../stock/stock-movements'
+import { stockHooksEnabled } from '../stock/stock-switch'
 import { addSaleItemExtraCost } from './extra-cost'
 
 /** A service uses up its materials. Its void also undoes the tips that came with it, and reopens its appointment. */

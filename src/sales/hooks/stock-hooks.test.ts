@@ -3,9 +3,9 @@ import { execute } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { putSetting } from '../../core/settings'
 import { aShopOfAllTrades } from '../../testing/other-editions'
-import { refundSale } from '../refund'
-import { applyStockMovement } from '../stock-movements'
-import { voidSale } from '../void'
+import { refundSale } from '../corrections/refund'
+import { voidSale } from '../corrections/void'
+import { applyStockMovement } from '../stock/stock-movements'
 
 const reason = 'Salah pesan'
 

@@ -14,7 +14,7 @@ import { postLoyaltyPoints } from '../../customers/loyalty-points'
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty-settings'
 import { proportion } from '../../shared/numbers'
 import type { SaleCart } from '../cart'
-import type { Promotion } from '../promotions'
+import type { Promotion } from '../pricing/promotions'
 import type { ReturnedLine, SaleHook, VoidedSale } from '../sale-hooks'
 import { groupCartRewards, recordRewardRedemption, requirePointsForRewards } from './rewards'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { moveClock } from '../../testing/group'
 import { aShop } from '../../testing/sales'
-import { voidSale } from '../void'
+import { voidSale } from '../corrections/void'
 import { attachSalePaymentProof, deletePaymentProof } from './sale-proofs'
 
 async function aSalePaidInTwoWays() {

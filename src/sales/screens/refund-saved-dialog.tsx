@@ -10,7 +10,7 @@ import { LabelValueRow } from '../../page/rows/value-rows'
 import { labelOf } from '../../shared/labels/label-of'
 import { paymentMethods } from '../../shared/labels/payments'
 import { formatRupiah } from '../../shared/money'
-import type { RefundMethod, RefundResult } from '../refund'
+import type { RefundMethod, RefundResult } from '../corrections/refund'
 
 export type SavedRefund = RefundResult & { method: RefundMethod }
 

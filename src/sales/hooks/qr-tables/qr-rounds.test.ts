@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { execute } from '../../../core/database'
 import { getSetting, putSetting } from '../../../core/settings'
 import { aShopOfAllTrades } from '../../../testing/other-editions'
-import { voidSale } from '../../void'
+import { voidSale } from '../../corrections/void'
 import { SERVICE_CHARGE_KEY } from './bill-parts'
 
 /** A guest has ordered A for 30.000 and B for 60.000; the service charge is a tenth. */

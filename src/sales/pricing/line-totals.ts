@@ -1,4 +1,4 @@
-import { proportion } from '../shared/numbers'
+import { proportion } from '../../shared/numbers'
 
 /** What a price comes to for a quantity in thousandths. */
 export const amountForQty = (amount: number, qtyMilli: number): number => proportion(amount, qtyMilli, 1000)

@@ -1,8 +1,8 @@
-import { type AppDatabase, hasContractTable, queryAll, queryOne, sqlPlaceholders } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
-import type { Row } from '../core/schema/rows'
-import { newInvalidError } from '../shared/errors'
-import type { CartLineInput, ModifierOption, SaleCart } from './cart'
+import { type AppDatabase, hasContractTable, queryAll, queryOne, sqlPlaceholders } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import type { Row } from '../../core/schema/rows'
+import { newInvalidError } from '../../shared/errors'
+import type { CartLineInput, ModifierOption, SaleCart } from '../cart'
 import { amountForQty } from './line-totals'
 
 /** What the catalog says of the things in one cart, read at once however many lines there are. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { proportion } from '../shared/numbers'
+import { proportion } from '../../shared/numbers'
 import { amountForQty, computeLineTotals } from './line-totals'
 
 test.each([

@@ -1,7 +1,7 @@
-import { type AppDatabase, queryAll, queryOne } from '../core/database'
-import type { Row } from '../core/schema/rows'
-import { newInvalidError, newNotFoundError } from '../shared/errors'
-import { formatMilliQty, proportion } from '../shared/numbers'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { formatMilliQty, proportion } from '../../shared/numbers'
 
 export interface RefundLineInput {
   saleItemId: string

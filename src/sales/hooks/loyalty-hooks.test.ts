@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { insertRow } from '../core/database'
-import { putSetting } from '../core/settings'
-import { postCustomerCreditEntry } from '../customers/credit'
-import { loyaltyPointsBalance } from '../customers/loyalty-points'
-import { aShop } from '../testing/sales'
-import { refundSale } from './refund'
-import { voidSale } from './void'
+import { insertRow } from '../../core/database'
+import { putSetting } from '../../core/settings'
+import { postCustomerCreditEntry } from '../../customers/credit'
+import { loyaltyPointsBalance } from '../../customers/loyalty-points'
+import { aShop } from '../../testing/sales'
+import { refundSale } from '../corrections/refund'
+import { voidSale } from '../corrections/void'
 
 const reason = 'Salah catat'
 const stamps = { created_at: '', updated_at: '' }

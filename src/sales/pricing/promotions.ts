@@ -1,9 +1,9 @@
-import { queryAll } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
-import type { Row } from '../core/schema/rows'
-import type { ServiceContext } from '../core/service-context'
-import { parseJsonList, parseJsonObject, parseJsonStringList } from '../shared/json'
-import { proportion } from '../shared/numbers'
+import { queryAll } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import type { Row } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { parseJsonList, parseJsonObject, parseJsonStringList } from '../../shared/json'
+import { proportion } from '../../shared/numbers'
 import { amountForQty } from './line-totals'
 
 /** An automatic discount. Each line of a sale gets the one that takes the most off. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { execute, insertRow } from '../core/database'
-import type { Row } from '../core/schema/rows'
-import { customerCreditBalance } from '../customers/credit'
-import { PIN } from '../testing/group'
-import { aShop } from '../testing/sales'
+import { execute, insertRow } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { customerCreditBalance } from '../../customers/credit'
+import { PIN } from '../../testing/group'
+import { aShop } from '../../testing/sales'
 import { type RefundRequest, refundSale } from './refund'
 
 const cash = (amount: number) => [{ method: 'CASH' as const, amount }]

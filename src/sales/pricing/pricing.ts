@@ -1,13 +1,13 @@
-import type { ServiceContext } from '../core/service-context'
-import { appClock } from '../core/time'
-import { requireBusinessProfile } from '../group/business-profile'
-import { newInvalidError } from '../shared/errors'
-import { proportion } from '../shared/numbers'
-import type { AppliedAdjustment, CartLineInput, CartPricing, PricedLine, SaleCart } from './cart'
+import type { ServiceContext } from '../../core/service-context'
+import { appClock } from '../../core/time'
+import { requireBusinessProfile } from '../../group/business-profile'
+import { newInvalidError } from '../../shared/errors'
+import { proportion } from '../../shared/numbers'
+import type { AppliedAdjustment, CartLineInput, CartPricing, PricedLine, SaleCart } from '../cart'
+import { listSaleHooks, type PricingPrefetch } from '../sale-hooks'
 import { type CatalogPrice, loadCartCatalog, priceLine } from './catalog-prices'
 import { amountForQty, computeLineTotals, type LineTotals } from './line-totals'
 import { type BestPromotion, loadActivePromotions, type Promotion, pickBestPromotions } from './promotions'
-import { listSaleHooks, type PricingPrefetch } from './sale-hooks'
 
 export interface PricingOptions {
   customerId?: string

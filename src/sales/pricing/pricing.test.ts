@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { execute, insertRow } from '../core/database'
-import { requireStoreLocationId } from '../core/device-location'
-import { addOtherEditionTables } from '../testing/other-editions'
-import { aShop } from '../testing/sales'
-import type { CartLineInput } from './cart'
+import { execute, insertRow } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import { addOtherEditionTables } from '../../testing/other-editions'
+import { aShop } from '../../testing/sales'
+import type { CartLineInput } from '../cart'
+import { type SaleHook, saleHookRegistry } from '../sale-hooks'
 import { type PricingOptions, priceCart } from './pricing'
-import { type SaleHook, saleHookRegistry } from './sale-hooks'
 
 const stamps = { created_at: 'now', updated_at: 'now' }
 

@@ -3,10 +3,10 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
 import { AppError, newInvalidError } from '../../shared/errors'
-import { refuseWhileBillIsPaid } from '../bill-payments'
-import { refuseBoxSale } from '../box-sales'
-import type { RefundRequest } from '../refund'
-import type { VoidRequest } from '../void'
+import { refuseWhileBillIsPaid } from './bill-payments'
+import { refuseBoxSale } from './box-sales'
+import type { RefundRequest } from './refund'
+import type { VoidRequest } from './void'
 
 /*
  * What an officer may still do with a sale of the list, and what the forms must hold before another phone is kept

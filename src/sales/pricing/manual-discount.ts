@@ -1,6 +1,6 @@
-import { hasPermission, type ServiceContext } from '../core/service-context'
-import { AppError } from '../shared/errors'
-import type { CartPricing } from './cart'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { AppError } from '../../shared/errors'
+import type { CartPricing } from '../cart'
 
 /** A price typed below zero is a discount too: it takes more off than any cashier may. */
 export function checkDiscountRights(context: ServiceContext, pricing: CartPricing, capBps: number): void {

@@ -1,8 +1,8 @@
-import type { Row } from '../core/schema/rows'
-import type { ServiceContext } from '../core/service-context'
-import { parseJsonObject } from '../shared/json'
+import type { Row } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { parseJsonObject } from '../../shared/json'
+import { amountForQty } from '../pricing/line-totals'
 import type { CostComponent } from './bundles'
-import { amountForQty } from './line-totals'
 import { applyStockMovement, type StockMovementInput } from './stock-movements'
 
 type Document = Pick<StockMovementInput, 'type' | 'refType' | 'refId' | 'reason' | 'at'>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { execute, queryAll, queryOne } from '../core/database'
-import { aShop } from '../testing/sales'
+import { execute, queryAll, queryOne } from '../../core/database'
+import { aShop } from '../../testing/sales'
 import { applyStockMovement, movingAverageCost } from './stock-movements'
 
 test('a movement keeps balance, average cost and the costs of bundles in step', async () => {

@@ -1,6 +1,6 @@
-import { type AppDatabase, queryAll, queryOne, sqlPlaceholders, updateRows } from '../core/database'
-import { nowIso } from '../core/time'
-import { roundHalfAwayFromZero } from '../shared/numbers'
+import { type AppDatabase, queryAll, queryOne, sqlPlaceholders, updateRows } from '../../core/database'
+import { nowIso } from '../../core/time'
+import { roundHalfAwayFromZero } from '../../shared/numbers'
 
 /** A bundle sells several variants as one; its cost is that of its components. */
 

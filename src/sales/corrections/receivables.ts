@@ -1,8 +1,8 @@
-import { type AppDatabase, insertRow, queryOne, updateRows } from '../core/database'
-import { newId } from '../core/ids'
-import type { Row } from '../core/schema/rows'
-import type { ServiceContext } from '../core/service-context'
-import { nowIso } from '../core/time'
+import { type AppDatabase, insertRow, queryOne, updateRows } from '../../core/database'
+import { newId } from '../../core/ids'
+import type { Row } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
 
 /*
  * What customers still owe for sales. No sale here leaves a debt, but those of the group's other programs do.

@@ -1,7 +1,7 @@
-import { type AppDatabase, queryAll, queryOne } from '../core/database'
-import type { Row } from '../core/schema/rows'
-import { AppError } from '../shared/errors'
-import { parseJsonObject } from '../shared/json'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { AppError } from '../../shared/errors'
+import { parseJsonObject } from '../../shared/json'
 
 /** The key under which cancelling a bill's payment refunds its sale. */
 export const billCorrectionKey = (paymentId: string): string => `bill-void|${paymentId}`

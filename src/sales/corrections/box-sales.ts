@@ -1,6 +1,6 @@
-import { type AppDatabase, queryOne } from '../core/database'
-import { newInvalidError } from '../shared/errors'
-import { boxTexts } from '../shared/labels/cashbook'
+import { type AppDatabase, queryOne } from '../../core/database'
+import { newInvalidError } from '../../shared/errors'
+import { boxTexts } from '../../shared/labels/cashbook'
 
 /** The sale behind a donation box is put right from its count: undone by itself, the count would keep the money. */
 export function refuseBoxSale(db: AppDatabase, saleId: string): void {

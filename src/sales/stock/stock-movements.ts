@@ -1,8 +1,8 @@
-import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../core/database'
-import { newId } from '../core/ids'
-import type { Row } from '../core/schema/rows'
-import { nowIso } from '../core/time'
-import { roundHalfAwayFromZero } from '../shared/numbers'
+import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
+import { newId } from '../../core/ids'
+import type { Row } from '../../core/schema/rows'
+import { nowIso } from '../../core/time'
+import { roundHalfAwayFromZero } from '../../shared/numbers'
 import { refreshVariantCostFromComponents } from './bundles'
 
 export interface StockMovementInput {
