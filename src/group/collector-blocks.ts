@@ -18,10 +18,15 @@ export const collectorEntry = (
 export const blockAllowedForCollector = (blocks: readonly string[], block: string | null): boolean =>
   blocks.length === 0 || blocks.some(allowed => allowed.toUpperCase() === (block ?? '').toUpperCase())
 
+/** For a list: tells of each block whether the signed-in officer serves it. Only a collector is limited. */
+export function servedBlocks(context: ServiceContext): (block: string | null) => boolean {
+  const blocks = isCollectorUser(context) ? collectorBlocks(context.db, context.user.id) : []
+  return block => blockAllowedForCollector(blocks, block)
+}
+
 /** A collector has no business with the houses of other blocks. */
 export function requireServedBlock(context: ServiceContext, block: string | null): void {
-  if (isCollectorUser(context) && !canAccessMemberBlock(context, block))
-    throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
+  if (!servedBlocks(context)(block)) throw new AppError('FORBIDDEN', 'Rumah ini di luar blok tugas Anda')
 }
 
 /** Whether the signed-in officer may serve the members of a block; with `contact`, see how to reach them. */
@@ -30,8 +35,7 @@ export function canAccessMemberBlock(
   block: string | null,
   { contact = false } = {},
 ): boolean {
-  if (isCollectorUser(context))
-    return blockAllowedForCollector(collectorBlocks(context.db, context.user.id), block)
+  if (isCollectorUser(context)) return servedBlocks(context)(block)
   if (contact) return hasPermission(context, 'customers.contact')
   return canSeeNames(context)
 }

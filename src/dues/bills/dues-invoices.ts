@@ -9,9 +9,9 @@ import { describeBillPeriod } from '../../billing/period-labels'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
-import { blockAllowedForCollector, collectorBlocks } from '../../group/collector-blocks'
+import { servedBlocks } from '../../group/collector-blocks'
 import { inTheseBooks } from '../../group/group-kind'
-import { canSeePayerNames, canSeePayerPhones, isCollectorUser } from '../../group/rights'
+import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
 import { loadDuesSettings } from '../../group/settings'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
@@ -62,8 +62,8 @@ export function queryDuesInvoiceRows(
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')} AND ${condition}`,
     values,
   )
-  const blocks = isCollectorUser(context) ? collectorBlocks(db, context.user.id) : []
-  const visible = rows.filter(row => blockAllowedForCollector(blocks, row.m_block))
+  const isServed = servedBlocks(context)
+  const visible = rows.filter(row => isServed(row.m_block))
   const showsNames = canSeePayerNames(context)
   const showsPhones = canSeePayerPhones(context)
   const linesOf = linesByInvoice(db, visible)

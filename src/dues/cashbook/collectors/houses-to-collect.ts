@@ -1,7 +1,7 @@
 import { queryAll } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
-import { blockAllowedForCollector, collectorBlocks } from '../../../group/collector-blocks'
-import { canSeePayerNames, canSeePayerPhones, isCollectorUser } from '../../../group/rights'
+import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
+import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
 import { loadVivovMembers, shownName } from '../../members/members'
 
@@ -31,12 +31,12 @@ export function loadCollectRound(context: ServiceContext, search: string) {
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
 function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
   requirePermission(context, 'services.operate')
-  const { db, user } = context
-  const blocks = isCollectorUser(context) ? collectorBlocks(db, user.id) : []
+  const { db } = context
+  const isServed = servedBlocks(context)
   const arrears = arrearsByMember(context)
   const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
-    .filter(({ block }) => blockAllowedForCollector(blocks, block))
+    .filter(({ block }) => isServed(block))
     .map(({ id, code, contactName, contactPhone }) => ({
       memberId: id,
       code,

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
-import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
+import { requireServedBlock, servedBlocks } from '../../../group/collector-blocks'
 import { communityShortName } from '../../../group/group-name'
 import { memberLinkById } from '../../../group/resident-links'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
@@ -35,9 +35,9 @@ export function nextNoReplyMessage(
   requireFollowUp(context)
   const { db } = context
   const announcement = loadAnnouncement(db, announcementId)
+  const isServed = servedBlocks(context)
   const member = announcementResponses(db, announcement).find(
-    ({ member, state }) =>
-      state === 'NONE' && !alreadySent.includes(member.id) && canAccessMemberBlock(context, member.block),
+    ({ member, state }) => state === 'NONE' && !alreadySent.includes(member.id) && isServed(member.block),
   )?.member
   return (
     member && {

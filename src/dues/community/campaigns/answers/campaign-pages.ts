@@ -1,11 +1,10 @@
 import { hasPermission, requirePermission, type ServiceContext } from '../../../../core/service-context'
-import { blockAllowedForCollector, collectorBlocks } from '../../../../group/collector-blocks'
+import { servedBlocks } from '../../../../group/collector-blocks'
 import { currentMemberKind } from '../../../../group/group-kind'
 import {
   canManageVivov,
   canSeePayerNames,
   canSeePayerPhones,
-  isCollectorUser,
   requireVivovManage,
 } from '../../../../group/rights'
 import { todayKeyInZone } from '../../../../group/settings'
@@ -91,15 +90,15 @@ export function loadDonationForm(context: ServiceContext, id: string) {
 export function findDonors(context: ServiceContext, search: string) {
   requirePermission(context, 'sales.checkout')
   if (search.trim() === '') return []
-  const { db, user } = context
-  const blocks = isCollectorUser(context) ? collectorBlocks(db, user.id) : []
+  const { db } = context
+  const isServed = servedBlocks(context)
   const shown = ({ code, contactName, contactPhone }: VivovMember) => ({
     code,
     contactName: canSeePayerNames(context) ? contactName : '',
     contactPhone: canSeePayerPhones(context) ? contactPhone : null,
   })
   return loadVivovMembers(db, { search, status: 'AKTIF', shown })
-    .filter(({ block }) => blockAllowedForCollector(blocks, block))
+    .filter(({ block }) => isServed(block))
     .slice(0, DONORS_FOUND)
     .map(member => {
       const { code, contactName } = shown(member)
