@@ -6,7 +6,18 @@ import type { linkTexts } from '../../../shared/labels/community'
 import { type LinkRequest, type LinkRequestRow, readLinkRequest } from './requests'
 
 /** The same request again within this time is a resident who pressed twice. */
-const REPEAT_MS = 30 * 60_000
+const REPEAT_MINUTES = 30
+
+/**
+ * The undecided requests, and what their senders sent shortly before, which they may repeat. The home reads the inbox
+ * after every change, and the decided requests of years must not be carried out of the database for it.
+ */
+const UNDECIDED_AND_JUST_BEFORE = `SELECT near.rowid
+  FROM vivov_link_requests sent CROSS JOIN vivov_link_requests near
+  WHERE CASE WHEN json_valid(sent.payload_json)
+      THEN coalesce(sent.payload_json ->> 'decision', '') NOT IN ('ACCEPTED', 'REJECTED') ELSE TRUE END
+    AND near.member_id IS sent.member_id AND near.at <= sent.at
+    AND near.at >= min(sent.at, coalesce(strftime('%Y-%m-%dT%H:%M', sent.at, '-${REPEAT_MINUTES} minutes'), ''))`
 
 export type LinkRequestProblem = keyof typeof linkTexts.proofProblems
 
@@ -26,7 +37,8 @@ export function loadLinkRequestInbox(db: AppDatabase): WaitingLinkRequest[] {
     db,
     `SELECT r.id, r.kind, r.member_id, r.typed_name, r.at, r.payload_json, r.file_ids_json, m.code AS member_code
      FROM vivov_link_requests r LEFT JOIN vivov_members m ON m.id = r.member_id
-     WHERE r.deleted_at IS NULL AND r.kind IN ('BUKTI', 'SUMBANG') AND ${inTheseBooks(db, 'm.location_id')}
+     WHERE r.rowid IN (${UNDECIDED_AND_JUST_BEFORE})
+       AND r.deleted_at IS NULL AND r.kind IN ('BUKTI', 'SUMBANG') AND ${inTheseBooks(db, 'm.location_id')}
      ORDER BY r.at, r.id`,
   ).map(row => ({ ...readLinkRequest(row), memberCode: row.member_code ?? undefined }))
   return stillWaiting(requests).map(request => ({
@@ -44,7 +56,7 @@ function stillWaiting<Request extends LinkRequest>(oldestFirst: readonly Request
     const fingerprint = fingerprintOf(request)
     const sent = Date.parse(request.at)
     const since = sent - (lastSent.get(fingerprint) ?? Number.NEGATIVE_INFINITY)
-    if (decision === undefined && since >= 0 && since < REPEAT_MS) return false
+    if (decision === undefined && since >= 0 && since < REPEAT_MINUTES * 60_000) return false
     if (!Number.isNaN(sent)) lastSent.set(fingerprint, sent)
     return decision !== 'ACCEPTED'
   })

@@ -52,7 +52,7 @@ test.each([
   ['just within half an hour', '01:29:59.900', {}, {}, ['first']],
   ['30 minutes later', '01:30:00.000', {}, {}, ['first', 'second']],
   ['with another amount', '01:10:00.000', {}, { amount: 1 }, ['first', 'second']],
-  ['after the first was accepted', '01:10:00.000', { decision: 'ACCEPTED' }, {}, []],
+  ['after the first was accepted', '01:29:59.900', { decision: 'ACCEPTED' }, {}, []],
   ['after the first was rejected', '01:10:00.000', { decision: 'REJECTED' }, {}, ['second']],
 ])('a second proof for the same bills, %s', async (_, time, first, second, expected) => {
   const { db, bills, send } = await aHouseWithBills()
