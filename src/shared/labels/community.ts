@@ -123,7 +123,7 @@ export type ReliefStatus = (typeof reliefStatuses)[number]['code']
 
 export const reliefStatusLabel = (status: string): string => labelOf(reliefStatuses, status)
 
-export const relief = {
+export const reliefSettings = {
   reasons: [
     'Lansia tinggal sendiri',
     'Sedang sakit',

@@ -14,7 +14,7 @@ import type { GreetingCode } from '../../../shared/labels/group'
 export type WaValues = Readonly<Record<string, string | undefined>>
 
 /** Each of these texts also exists without the lines about the payer's own page, for groups that have none. */
-type LinkedTextKey = 'bill' | 'reminder' | 'receipt' | 'campaignBill' | 'campaignInvite'
+type LinkedTextKey = 'bill' | 'reminder' | 'receipt' | 'campaignBill'
 
 export function renderWaText(db: AppDatabase, key: LinkedTextKey, values: WaValues): string {
   return renderWaTemplate(waTemplate(db, values.tautan === undefined ? `${key}NoLink` : key), values)

@@ -171,10 +171,10 @@ test('a gift counts once, under the name that its giver wants', async () => {
   expect(sales[3].note).toBe('Sumbangan: Santunan duka · Tanpa nama')
 })
 
-test('a gift that was voided or given back is not collected', async () => {
+test('what was voided or given back of a gift is not collected', async () => {
   const { db, context, members, voluntary, give, page } = await aStreet()
   const id = createCampaign(context, voluntary)
-  const [voided, returned] = ['A-1', 'C-1', 'C-2'].map(
+  const [voided, returned, halved] = ['A-1', 'C-1', 'C-2'].map(
     code =>
       queryOne<Row<'sale_items'>>(
         db,
@@ -183,18 +183,22 @@ test('a gift that was voided or given back is not collected', async () => {
       )!,
   )
   voidSale(context, { saleId: voided.sale_id, reason: 'salah catat' })
-  refundSale(context, {
-    idempotencyKey: 'given-back-whole',
-    saleId: returned.sale_id,
-    lines: [{ saleItemId: returned.id, qtyMilli: 1000, restock: false }],
-    method: 'CASH',
-    reason: 'diminta lagi',
-  })
+  for (const [item, qtyMilli] of [
+    [returned, 1000],
+    [halved, 500],
+  ] as const)
+    refundSale(context, {
+      idempotencyKey: `given-back-${qtyMilli}`,
+      saleId: item.sale_id,
+      lines: [{ saleItemId: item.id, qtyMilli, restock: false }],
+      method: 'CASH',
+      reason: 'diminta lagi',
+    })
   const { campaign, gifts, leftover } = await page(id)
-  expect(campaign.progress.text).toBe('Terkumpul Rp10.000 · 1 dari 4 rumah')
-  expect(gifts).toMatchObject([{ donorLabel: 'C-2' }])
-  expect(leftover?.amount).toBe(10_000)
-  expect(loadClosingReport(context, '2025-01').campaigns).toMatchObject([{ collected: 10_000 }])
+  expect(campaign.progress.text).toBe('Terkumpul Rp5.000 · 1 dari 4 rumah')
+  expect(gifts).toMatchObject([{ donorLabel: 'C-2', amount: 5000 }])
+  expect(leftover?.amount).toBe(5000)
+  expect(loadClosingReport(context, '2025-01').campaigns).toMatchObject([{ collected: 5000 }])
 })
 
 test('the leftover moves once, and finishes the campaign', async () => {
@@ -234,4 +238,6 @@ test('invitations go to whom the officer may reach, with a link where there is o
   expect(toBudi()).toMatch(
     /Terkumpul Rp0 dari Rp50\.000\. Bila berkenan ikut menyumbang: https:\S+\/c\/[\w-]+$/,
   )
+  const [withoutTarget] = buildCampaignInvites(context, createCampaign(context, voluntary))
+  expect(withoutTarget.text).toContain('Terkumpul Rp0. Bila berkenan')
 })

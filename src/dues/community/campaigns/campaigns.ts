@@ -16,9 +16,8 @@ export interface VivovCampaign {
   status: CampaignStatus
   /** Billed to every targeted member. */
   mandatory: boolean
-  /** What a member owes, by the id of the member's class; where there is none, everybody owes `flatAmount`. */
+  /** What a member owes, by the id of the member's class. */
   classPrices: Record<string, number>
-  flatAmount: number
   /** The smallest gift. */
   minIdr: number
   /** What the group hopes for; 0 without a target. */
@@ -64,8 +63,8 @@ export function requireRunning({ status }: VivovCampaign): void {
 export const campaignPeriodKey = (code: string): string => formatBillPeriod({ kind: 'campaign', code })
 
 function campaignFromRow(row: Row<'vivov_campaigns'>): VivovCampaign {
-  const { _amount: flatAmount = 0, ...classPrices } =
-    parseJsonObject<Record<string, number>>(row.prices_json) ?? {}
+  // `_amount`, one price for all, stands where there are no prices, and is always 0.
+  const { _amount, ...classPrices } = parseJsonObject<Record<string, number>>(row.prices_json) ?? {}
   return {
     id: row.id,
     code: row.code,
@@ -74,7 +73,6 @@ function campaignFromRow(row: Row<'vivov_campaigns'>): VivovCampaign {
     status: row.status as CampaignStatus,
     mandatory: row.mandatory === 1,
     classPrices,
-    flatAmount,
     minIdr: row.min_idr,
     targetIdr: row.target_idr,
     target: parseJsonObject<CampaignTarget>(row.target_json) ?? {},
@@ -87,9 +85,22 @@ function campaignFromRow(row: Row<'vivov_campaigns'>): VivovCampaign {
 export const campaignTargetMembers = (db: AppDatabase, { target }: VivovCampaign): VivovMember[] =>
   loadVivovMembers(db, { status: 'AKTIF' }).filter(member => isTargeted(member, target))
 
+type CampaignTargetMember = Pick<VivovMember, 'block' | 'classId'>
+
+/** How many they are. The home asks this after every change, so no member is loaded for it. */
+export const countTargetMembers = (db: AppDatabase, { target }: VivovCampaign): number =>
+  queryAll<CampaignTargetMember & { count: number }>(
+    db,
+    `SELECT block, class_id AS classId, count(*) AS count FROM vivov_members
+     WHERE deleted_at IS NULL AND location_id = ? AND status = 'AKTIF' GROUP BY block, class_id`,
+    [requireStoreLocationId(db)],
+  )
+    .filter(alike => isTargeted(alike, target))
+    .reduce((sum, { count }) => sum + count, 0)
+
 /** By block or class. Announcements choose their recipients by the same rule. */
 export function isTargeted(
-  { block, classId }: VivovMember,
+  { block, classId }: CampaignTargetMember,
   { mode, blocks = [], classes = [] }: CampaignTarget,
 ): boolean {
   if (mode === 'BLOK') return blocks.some(name => name.toUpperCase() === (block ?? '').toUpperCase())

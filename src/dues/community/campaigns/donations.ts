@@ -17,6 +17,9 @@ import { generalFundId } from '../../ledger/funds'
 import { getVivovMember } from '../../members/members'
 import { campaignPeriodKey, requireCampaign, requireRunning } from './campaigns'
 
+/** Entered by an officer, or accepted from a resident's page. */
+type CampaignDonationSource = 'PETUGAS' | 'TAUTAN'
+
 export interface Donation {
   campaignId: string
   /** The caller's own for this gift: recorded twice, it counts once. */
@@ -29,8 +32,7 @@ export interface Donation {
   /** The name of such a giver. */
   donorLabel?: string | null
   anonymous?: boolean
-  /** Entered by an officer, or accepted from a resident's page. */
-  source?: 'PETUGAS' | 'TAUTAN'
+  source?: CampaignDonationSource
 }
 
 /** As a sale like all money, into the campaign's fund; answers the contribution's id. */

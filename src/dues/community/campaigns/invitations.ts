@@ -1,11 +1,14 @@
+import type { WaTextKey } from '../../../core/config/vivov-texts'
+import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { canAccessMemberBlock } from '../../../group/collector-blocks'
+import { servedBlocks } from '../../../group/collector-blocks'
 import { memberLinkById } from '../../../group/resident-links'
+import { canSeePayerPhones } from '../../../group/rights'
 import { formatRupiah } from '../../../shared/money'
 import { stripUntukPrefix } from '../../bills/whatsapp/bill-texts'
-import { groupWaValues, renderWaText } from '../../bills/whatsapp/wa-templates'
+import { groupWaValues, renderWaTemplate, waTemplate } from '../../bills/whatsapp/wa-templates'
 import { defaultPayerName } from '../../members/members'
-import { campaignTargetMembers, requireCampaign } from './campaigns'
+import { campaignTargetMembers, requireCampaign, type VivovCampaign } from './campaigns'
 import { campaignProgress } from './progress'
 
 export interface CampaignInvite {
@@ -20,6 +23,7 @@ export interface CampaignInvite {
 export function buildCampaignInvites(context: ServiceContext, campaignId: string): CampaignInvite[] {
   const { db } = context
   const campaign = requireCampaign(db, campaignId)
+  if (!canSeePayerPhones(context)) return []
   const progress = campaignProgress(context, campaign)
   const common = {
     ...groupWaValues(context),
@@ -29,8 +33,11 @@ export function buildCampaignInvites(context: ServiceContext, campaignId: string
     terkumpul: formatRupiah(progress.collected),
     target: campaign.targetIdr > 0 ? formatRupiah(campaign.targetIdr) : '',
   }
+  const withLink = inviteTemplate(db, 'campaignInvite', campaign)
+  const withoutLink = inviteTemplate(db, 'campaignInviteNoLink', campaign)
+  const isServed = servedBlocks(context)
   return campaignTargetMembers(db, campaign)
-    .filter(({ block }) => canAccessMemberBlock(context, block, { contact: true }))
+    .filter(({ block }) => isServed(block))
     .map(({ id, code, contactName, contactPhone }) => {
       const name = contactName === defaultPayerName(code) ? 'Bapak/Ibu' : contactName
       const values = { ...common, nama: name, rumah: code, tautan: memberLinkById(db, id) }
@@ -39,7 +46,13 @@ export function buildCampaignInvites(context: ServiceContext, campaignId: string
         code,
         name,
         phone: contactPhone,
-        text: renderWaText(db, 'campaignInvite', values),
+        text: renderWaTemplate(values.tautan ? withLink : withoutLink, values),
       }
     })
+}
+
+/** Without a target its sentence would end in "Terkumpul Rp0 dari ." */
+function inviteTemplate(db: AppDatabase, key: WaTextKey, { targetIdr }: VivovCampaign): string {
+  const template = waTemplate(db, key)
+  return targetIdr > 0 ? template : template.replaceAll(' dari {target}', '')
 }

@@ -4,7 +4,7 @@ import { groupKindWords } from '../../../group/group-kind'
 import { todayKeyInZone } from '../../../group/settings'
 import { publicReport } from '../../../shared/labels/community'
 import { formatRupiah } from '../../../shared/money'
-import { campaignPeriodKey, campaignTargetMembers, type VivovCampaign } from './campaigns'
+import { campaignPeriodKey, countTargetMembers, type VivovCampaign } from './campaigns'
 
 export interface CampaignProgress {
   collected: number
@@ -24,7 +24,7 @@ export function campaignProgress({ db }: ServiceContext, campaign: VivovCampaign
   const gifts = sumGifts(db, campaign)
   const collected = bills.paid + gifts.amount
   const payers = mandatory ? bills.settled : gifts.givers
-  const base = mandatory ? bills.count : campaignTargetMembers(db, campaign).length
+  const base = mandatory ? bills.count : countTargetMembers(db, campaign)
   const ofTarget = targetIdr > 0 ? ` dari ${formatRupiah(targetIdr)}` : ''
   const member = groupKindWords(db).member.toLowerCase()
   return {
@@ -47,16 +47,17 @@ const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
     [campaignPeriodKey(code)],
   )!
 
-/** A gift whose sale was voided, or given back whole, is none. Its sale may still be on its way from another phone. */
-const STANDING_GIFTS = `vivov_contributions g LEFT JOIN vivov_members m ON m.id = g.member_id
-  WHERE g.campaign_id = ? AND g.deleted_at IS NULL AND NOT EXISTS (
-    SELECT 1 FROM sales s WHERE s.id = g.sale_id AND (s.status = 'VOIDED' OR s.refunded_total >= s.grand_total))`
+/** A gift counts with what was not given back, and not at all once voided. Its sale may still be on its way from another phone. */
+const STANDING_GIFTS = `(SELECT g.id, g.at, g.anonymous, g.member_id, g.donor_label,
+    g.amount_idr - coalesce(s.refunded_total, 0) AS amount
+  FROM vivov_contributions g LEFT JOIN sales s ON s.id = g.sale_id
+  WHERE g.campaign_id = ? AND g.deleted_at IS NULL AND s.status IS NOT 'VOIDED' AND amount > 0) g`
 
 /** Who gave without a name, or from outside the group, counts with the money only. */
 const sumGifts = (db: AppDatabase, { id }: VivovCampaign) =>
   queryOne<{ amount: number; givers: number }>(
     db,
-    `SELECT coalesce(sum(g.amount_idr), 0) AS amount, count(DISTINCT CASE g.anonymous WHEN 0 THEN g.member_id END) AS givers
+    `SELECT coalesce(sum(g.amount), 0) AS amount, count(DISTINCT CASE g.anonymous WHEN 0 THEN g.member_id END) AS givers
      FROM ${STANDING_GIFTS}`,
     [id],
   )!
@@ -73,8 +74,8 @@ export interface CampaignContribution {
 export const listCampaignContributions = (db: AppDatabase, campaignId: string): CampaignContribution[] =>
   queryAll(
     db,
-    `SELECT g.id, g.amount_idr AS amount, g.at,
+    `SELECT g.id, g.amount, g.at,
        CASE g.anonymous WHEN 0 THEN coalesce(g.donor_label, m.code, '') ELSE ? END AS donorLabel
-     FROM ${STANDING_GIFTS} ORDER BY g.at DESC, g.id`,
+     FROM ${STANDING_GIFTS} LEFT JOIN vivov_members m ON m.id = g.member_id ORDER BY g.at DESC, g.id`,
     [publicReport.anonymousDonor, campaignId],
   )

@@ -3,7 +3,7 @@ import { joinContact } from '../../../customers/families'
 import { todayKeyInZone } from '../../../group/settings'
 import { monthNames } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
-import { type ReliefStatus, relief as reliefSettings } from '../../../shared/labels/community'
+import { type ReliefStatus, reliefSettings } from '../../../shared/labels/community'
 import { formatRupiah } from '../../../shared/money'
 import { nextMonthKey } from '../../../shared/periods'
 

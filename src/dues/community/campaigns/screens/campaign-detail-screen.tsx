@@ -32,7 +32,7 @@ export const openCampaign = (campaignId: string) =>
 
 const openQueue = (invoiceIds: string[]) => push(() => <WaSendQueueScreen invoiceIds={invoiceIds} />)
 
-/** How a campaign stands, and every step that is open to this officer. */
+/** How a campaign stands, and every step that is open to this officer: above its lists, which can be long. */
 export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
   const { campaign, bills, gifts, leftover, ...rights } = useAnswer('campaigns', 'detail', campaignId)
   const idsOf = (wanted: BillStatus) =>
@@ -76,6 +76,8 @@ export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
           Ajak lewat WA
         </Button>
       )}
+      {leftover && <LeftoverButton campaign={campaign} leftover={leftover} />}
+      {rights.canSteer && <EndButtons id={campaignId} />}
       {bills && <Bills bills={bills} />}
       {gifts.length > 0 && (
         <>
@@ -83,8 +85,6 @@ export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
           <LongList items={gifts} keyOf={({ id }) => id} row={giftRow} />
         </>
       )}
-      {leftover && <LeftoverButton campaign={campaign} leftover={leftover} />}
-      {rights.canSteer && <EndButtons id={campaignId} />}
     </PageFrame>
   )
 }
