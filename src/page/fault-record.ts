@@ -8,7 +8,7 @@ export function recordFault(error: unknown, place: string): void {
 }
 
 /** Errors that nobody caught: of these nobody was told, whatever they say. */
-export function recordUncaughtFaults(): void {
+export function installGlobalErrorHooks(): void {
   window.addEventListener('error', ({ error, message }) => record(error ?? message, 'page'))
   window.addEventListener('unhandledrejection', ({ reason }) => record(reason, 'page'))
   window.addEventListener('vite:preloadError', ({ payload }) => loadFailures.add(payload))

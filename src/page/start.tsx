@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import { claimStorage, takeOverStorage } from '../platform/tab-lock'
 import { errorMessageText } from '../shared/errors'
 import { answers, refreshAnswers } from './door'
-import { recordFault, recordUncaughtFaults } from './fault-record'
+import { installGlobalErrorHooks, recordFault } from './fault-record'
 import { line, openLine } from './line'
 import { StopPage } from './stop-page'
 
@@ -49,7 +49,7 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
     show(program)
   }
 
-  recordUncaughtFaults()
+  installGlobalErrorHooks()
   document.addEventListener('visibilitychange', () => worker && line().tellInView(!document.hidden))
   start(claimStorage)
 }

@@ -51,3 +51,10 @@ test.each([
 ])('a refusal of %s is logged under %s', (code, source) => {
   expect(faultSource(new AppError(code, 'x'), 'page')).toBe(source)
 })
+
+test('the frames of Safari and Firefox are kept too', () => {
+  const trace = 'pay@https://rt.example/index.js:1:20\nmap@[native code]\n@https://rt.example/index.js:2:7'
+  expect(summarizeError('page', 'TypeError: rusak', trace)?.stack).toBe(
+    'at pay (https://rt.example/index.js:1:20)\nat (https://rt.example/index.js:2:7)',
+  )
+})

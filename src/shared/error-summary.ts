@@ -27,7 +27,7 @@ export type ErrorSummary = {
 export function summarizeError(source: string, text: string, stackTrace = ''): ErrorSummary | undefined {
   const message = redactedLines(text).find(Boolean)?.slice(0, 500)
   if (!message) return undefined
-  const frames = redactedLines(stackTrace)
+  const frames = redactedLines(withAtFrames(stackTrace))
     .filter(line => /^(#\d+\s|at\s)/.test(line))
     .slice(0, 12)
     .map(line => line.replace(/\s{2,}/g, ' '))
@@ -37,6 +37,10 @@ export function summarizeError(source: string, text: string, stackTrace = ''): E
     stack: frames.join('\n').slice(0, 4000) || undefined,
   }
 }
+
+/** Safari and Firefox write "pay@https://…/index.js:1:2" where Chrome writes "at pay (https://…/index.js:1:2)". */
+const withAtFrames = (stackTrace: string): string =>
+  stackTrace.replace(/^([^@\n]*)@(\w+:\S+:\d+:\d+)$/gm, 'at $1 ($2)')
 
 function redactedLines(text: string): string[] {
   return redactDiagnosticText(text)

@@ -31,7 +31,14 @@ const object =
 
 const word = /^[A-Za-z0-9_-]+$/
 
-const errorFields = object({
+const syncDiagnosticsFields = object({
+  enabled: bool,
+  lastSyncAt: text(40),
+  outboxCount: int,
+  lastError: text(300),
+})
+
+const errorDiagnosticsFields = object({
   hash: text(64, word),
   source: text(20, word),
   message: text(500),
@@ -40,7 +47,7 @@ const errorFields = object({
 })
 
 const errorList: DiagnosticField = value => {
-  const kept = Array.isArray(value) ? value.map(errorFields).filter(error => error?.hash) : []
+  const kept = Array.isArray(value) ? value.map(errorDiagnosticsFields).filter(error => error?.hash) : []
   return kept.length > 0 ? kept.slice(0, 10) : undefined
 }
 
@@ -54,7 +61,7 @@ const diagnosticsWhitelist = object({
   dbSizeBytes: int,
   lastBackupAt: text(40),
   lastScreen: text(60, /^[A-Za-z0-9_./-]+$/),
-  sync: object({ enabled: bool, lastSyncAt: text(40), outboxCount: int, lastError: text(300) }),
+  sync: syncDiagnosticsFields,
   errors: errorList,
 })
 

@@ -101,7 +101,7 @@ function SupportTicketScreen({ ticketKey, fromNotification, close }: TicketProps
   )
 }
 
-const Bubble = ({ fromTeam, text, attachments, pending, at }: TicketMessage) => (
+const Bubble = ({ fromTeam, text, attachments, pending, error, at }: TicketMessage) => (
   <div className={styles.bubble} data-own={!fromTeam}>
     <Text size="small" strong>
       {fromTeam ? 'Tim Lumeka' : 'Anda'}
@@ -112,7 +112,13 @@ const Bubble = ({ fromTeam, text, attachments, pending, at }: TicketMessage) => 
         {attachments.length} {pictureState(attachments)}
       </Note>
     )}
-    <Note>{pending ? ticketStatusLabel('PENDING') : at && formatTicketTime(at)}</Note>
+    {error ? (
+      <Text size="small" tone="error">
+        Gagal dikirim: {error}
+      </Text>
+    ) : (
+      <Note>{pending ? ticketStatusLabel('PENDING') : at && formatTicketTime(at)}</Note>
+    )}
   </div>
 )
 

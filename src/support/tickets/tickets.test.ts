@@ -125,3 +125,18 @@ test('a conversation goes on offline, is closed and opened again, and is only fo
   await ask('support', 'changeState', number, 'reopen')
   expect(await statuses()).toEqual(['RECEIVED'])
 })
+
+test('a reply that waited and is then refused says so, and is not sent again', async () => {
+  const { ask, server, report } = await aReporter()
+  const number = (await report()).number!
+  server.off = true
+  await ask('support', 'reply', number, 'Masih begitu')
+  server.off = false
+  server.spoil('messages', new Refusal(409, 'CLOSED', 'Tiket sudah ditutup.'))
+  await ask('support', 'reload')
+  await ask('support', 'reload')
+  expect((await ask('support', 'ticket', number))?.messages).toMatchObject([
+    {},
+    { text: 'Masih begitu', error: 'Tiket sudah ditutup.' },
+  ])
+})

@@ -31,6 +31,8 @@ export interface TicketMessage {
   fromTeam: boolean
   /** Whether it still waits on the phone. */
   pending: boolean
+  /** Why the server refused it after it had waited: it will never leave. */
+  error?: string
   at: string | undefined
   attachments: { uploaded: boolean; removed: boolean }[]
 }
@@ -62,10 +64,11 @@ const parseTicketMessage = ({ text, from, at, attachments }: Json): TicketMessag
 export const cachedSupportTickets = (db: AppDatabase): SupportTicket[] =>
   readSupportCache(db).tickets.map(parseSupportTicket)
 
-const waitingMessage = ({ body, at, files }: QueueEntry): TicketMessage => ({
+const waitingMessage = ({ body, at, files, error }: QueueEntry): TicketMessage => ({
   text: String(body.text),
   fromTeam: false,
   pending: true,
+  error: error?.message,
   at,
   attachments: files.map(() => ({ uploaded: false, removed: false })),
 })
