@@ -22,6 +22,7 @@ import {
   type StoredAllocation,
   toAllocationLines,
   toAllocationPayments,
+  voidedPaymentIds,
   writeInvoiceTotals,
 } from './invoices'
 import { applyLateFeeAsOf } from './late-fees'
@@ -51,7 +52,7 @@ export interface BillPaymentResult {
   /** The part that became the payer's credit. */
   excess: number
   invoiceStatus: string
-  /** Another payment of the same size stands less than a day away. */
+  /** Another payment of the same size, which nobody cancelled, is less than a day away. */
   possibleDouble: boolean
 }
 
@@ -113,8 +114,9 @@ function writePayment(
   const now = nowIso()
   applyLateFeeAsOf(db, invoice, paidOn)
   const lines = listInvoiceLines(db, invoice.id)
+  const earlier = listInvoicePayments(db, invoice.id)
   const allocation = allocatePaymentsOverLines(toAllocationLines(lines), [
-    ...toAllocationPayments(listInvoicePayments(db, invoice.id)),
+    ...toAllocationPayments(earlier),
     { id, amountIdr: amount, at: now },
   ])
   const { parts, excess } = coveredParts(lines, allocation.payments.at(-1)!)
@@ -143,7 +145,8 @@ function writePayment(
     after: { number: paymentNumber, amount, method, excess },
   })
   if (invoice.late_fee_idr > 0) settleInvoice(context, invoice.id)
-  const possibleDouble = allocation.duplicates.some(pair => pair.includes(id))
+  const cancelled = voidedPaymentIds(earlier)
+  const possibleDouble = allocation.duplicates.some(([other, later]) => later === id && !cancelled.has(other))
   return { paymentId: id, paymentNumber, saleId, appliedAmount, excess, invoiceStatus, possibleDouble }
 }
 
@@ -185,7 +188,7 @@ function sellBillLines(
 ): string {
   const amounts = new Map<string, number>()
   for (const { kind, amount } of parts) amounts.set(kind, (amounts.get(kind) ?? 0) + amount)
-  const lines = [...amounts].map(([kind, amount]) => billSaleLine(context, invoice, kind, amount))
+  const lines = [...amounts].map(([kind, amount]) => buildBillSaleLine(context, invoice, kind, amount))
   const { saleId } = checkoutSaleWithoutStock(context, {
     idempotencyKey,
     lines,
@@ -196,7 +199,7 @@ function sellBillLines(
   return saleId
 }
 
-function billSaleLine(context: ServiceContext, invoice: BillInvoice, kind: string, amount: number) {
+function buildBillSaleLine(context: ServiceContext, invoice: BillInvoice, kind: string, amount: number) {
   const app = requireBillingApp(invoice.app)
   const label = app.saleLineName(context.db, invoice) ?? app.kindLabel(kind) ?? lineKindLabel(kind)
   const sku = `BILL-${invoice.app}-${kind}-${label.toUpperCase().replace(/[^A-Z0-9]+/g, '_')}`

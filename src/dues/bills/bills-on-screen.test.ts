@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../../billing/cancel-payment'
 import {
   addInvoiceLine,
   keepBothPayments,
@@ -180,6 +181,12 @@ test('equal payments are suspicious until an officer confirms the second', () =>
   expect(listPossibleDuplicatePayments(group.db, march)).toHaveLength(1)
   keepBothPayments(group.context, second.paymentId)
   expect(listPossibleDuplicatePayments(group.db, march)).toEqual([])
+})
+
+test('a payment that is recorded anew after its cancellation is no double', () => {
+  issueBillInvoice(group.context, march)
+  cancelBillPayment(group.context, pay(10_000, 'k-1').paymentId, 'Salah cara bayar')
+  expect(pay(10_000, 'k-2').possibleDouble).toBe(false)
 })
 
 test('a bill for something else than a month is written once it is issued', () => {
