@@ -28,14 +28,14 @@ export interface BillingApp {
   ) => void
 }
 
-const billingApps = new Map<string, BillingApp>()
+const billingAppRegistry = new Map<string, BillingApp>()
 
 export function registerBillingApp(app: BillingApp): void {
-  billingApps.set(app.code, app)
+  billingAppRegistry.set(app.code, app)
 }
 
 export function requireBillingApp(code: string): BillingApp {
-  const app = billingApps.get(code)
+  const app = billingAppRegistry.get(code)
   if (!app) throw new AppError('BILLING_APP', `Aplikasi tagihan ${code} belum terpasang`)
   return app
 }

@@ -19,6 +19,7 @@ import {
   requireBillPayment,
   voidedPaymentIds,
 } from './invoices'
+import { isPaidFromBalance } from './payment-methods'
 import { settleInvoice } from './settle-invoice'
 
 /**
@@ -40,10 +41,10 @@ export function cancelBillPayment(context: ServiceContext, paymentId: string, re
       `Kelebihan bayar ${formatRupiahCompact(excess)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
     )
   }
-  return inTransaction(db, () => writeCorrection(context, invoice, payment, reason.trim()))
+  return inTransaction(db, () => cancelBillPaymentTx(context, invoice, payment, reason.trim()))
 }
 
-function writeCorrection(
+function cancelBillPaymentTx(
   context: ServiceContext,
   invoice: BillInvoice,
   payment: BillPayment,
@@ -107,5 +108,5 @@ function refundPayment(context: ServiceContext, payment: BillPayment, reason: st
 
 function refundMethod(billMethod: string): RefundMethod {
   if (billMethod === 'CASH') return 'CASH'
-  return billMethod === 'SALDO' || billMethod === 'DEPOSIT' ? 'STORE_CREDIT' : 'TRANSFER'
+  return isPaidFromBalance(billMethod) ? 'STORE_CREDIT' : 'TRANSFER'
 }

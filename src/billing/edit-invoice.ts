@@ -10,6 +10,7 @@ import { billLineKinds } from '../shared/labels/billing'
 import { formatRupiah } from '../shared/money'
 import { isDiscountKind } from './allocation'
 import { requireBillingAppRight } from './bill-apps'
+import { belowZeroWarning } from './invoice-warnings'
 import {
   type BillInvoice,
   type BillInvoiceLine,
@@ -18,6 +19,7 @@ import {
   requireBillInvoice,
   requireBillPayment,
 } from './invoices'
+import { requireIssuable } from './issue-invoices'
 import { lateFeeWaivers } from './late-fees'
 import { softDelete } from './schedules/planned-invoices'
 import { settleInvoice } from './settle-invoice'
@@ -119,9 +121,7 @@ function markInvoiceEdited(db: AppDatabase, invoice: BillInvoice): void {
 export function markInvoiceChecked(context: ServiceContext, invoiceId: string): void {
   const { db, user } = context
   const invoice = requireManagedInvoice(context, invoiceId)
-  if (invoice.status === 'WAITING_METER')
-    throw newInvalidError('Isi angka meteran dulu sebelum tagihan diterbitkan')
-  if (!isBeforeIssue(invoice)) throw newInvalidError('Tagihan ini sudah terbit')
+  requireIssuable(invoice)
   inTransaction(db, () => {
     const checked = { status: 'READY', edited_devices_json: null, updated_at: nowIso() }
     updateRows(db, 'bill_invoices', checked, 'id = ?', [invoiceId])
@@ -197,6 +197,6 @@ function refuseTotalBelowPaid({ subtotal_idr, paid_idr }: BillInvoice, change: n
   throw newInvalidError(
     paid_idr > 0
       ? `Tagihan tidak boleh kurang dari yang sudah dibayar (${formatRupiah(paid_idr)}). Batalkan pembayarannya dulu.`
-      : 'Potongan lebih besar dari tagihan',
+      : belowZeroWarning.text,
   )
 }

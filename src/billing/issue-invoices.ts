@@ -24,10 +24,14 @@ export function issueBillInvoice(context: ServiceContext, invoiceId: string): vo
   const { db } = context
   const invoice = requireBillInvoice(db, invoiceId)
   requireBillingAppRight(context, invoice.app, 'customers.manage')
+  requireIssuable(invoice)
+  inTransaction(db, () => issueAndLog(context, invoice, listInvoiceLines(db, invoiceId)))
+}
+
+export function requireIssuable(invoice: BillInvoice): void {
   if (invoice.status === 'WAITING_METER')
     throw newInvalidError('Isi angka meteran dulu sebelum tagihan diterbitkan')
   if (!isBeforeIssue(invoice)) throw newInvalidError('Tagihan ini sudah terbit')
-  inTransaction(db, () => issueAndLog(context, invoice, listInvoiceLines(db, invoiceId)))
 }
 
 /** Issues those that have nothing to check; answers which. */

@@ -1,13 +1,14 @@
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
-import { loadDuesSettings } from '../../group/settings'
+import { type DuesSettings, loadDuesSettings } from '../../group/settings'
 import { dateKeyInZone, padTwo } from '../../shared/dates'
 import { nextMonthKey } from '../../shared/periods'
 import { redraftBills } from './schedule-runs'
 import {
   type FeeCycle,
   loadScheduleTermsHistory,
+  noLateFee,
   requireBillSchedule,
   type ScheduleTerms,
   type ScheduleTermsVersion,
@@ -27,7 +28,7 @@ type CatalogFee = Row<'vivov_fee_catalog'>
 type Relief = Row<'vivov_reliefs'>
 
 /** The reason of the terms by which a member owes nothing for the time away; they are saved at the return. */
-export const ABSENCE = 'Tidak aktif'
+const ABSENCE = 'Tidak aktif'
 
 export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
 
@@ -85,22 +86,37 @@ export function composeMemberScheduleTerms(
   laterMonths: readonly string[],
 ): ScheduleTermsVersion[] {
   const first = member.schedule_id ? firstBilledMonth(db, member.schedule_id, fromMonth) : fromMonth
-  const { dueDay, draftDaysBefore } = loadDuesSettings(db)
-  const due: ScheduleTerms['due'] = { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore }
+  const settings = loadDuesSettings(db)
   const fees = feesOfClass(feeCatalogForTerms(db, member.location_id), member.class_id ?? '')
-  const reliefs = approvedReliefs(db, member.id)
+  const reliefs = loadMemberReliefs(db, member.id)
   return termChangeMonths(first, reliefs, laterMonths).map(month => ({
     effectiveOn: `${month}-01`,
-    // The order of the keys is part of the comparison with what is stored.
-    terms: {
-      rent: { monthly_idr: 0 },
-      due,
-      grace_days: 0,
-      late: { mode: 'OFF' },
+    terms: buildMemberTermsJson(
+      settings,
       fees,
-      relief: fees.flatMap(fee => pickMemberRelief(reliefs, fee.code, month) ?? []),
-    },
+      fees.flatMap(fee => pickMemberRelief(reliefs, fee.code, month) ?? []),
+    ),
   }))
+}
+
+/** The order of the keys is part of the comparison with what is stored. */
+const buildMemberTermsJson = (
+  { dueDay, draftDaysBefore }: DuesSettings,
+  fees: TermsFee[],
+  relief: TermsRelief[],
+): ScheduleTerms => ({
+  rent: { monthly_idr: 0 },
+  due: { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore },
+  grace_days: 0,
+  late: noLateFee,
+  fees,
+  relief,
+})
+
+/** At a member's return: nothing is owed from a month on, until the terms are refreshed. */
+export function saveAbsence(context: ServiceContext, scheduleId: string, fromMonth: string): void {
+  const nothingOwed = buildMemberTermsJson(loadDuesSettings(context.db), [], [])
+  saveBillScheduleTerms(context, scheduleId, `${fromMonth}-01`, ABSENCE, nothingOwed)
 }
 
 /** Nobody is billed before the schedule begins, nor for the months of an absence, which end with that of the return. */
@@ -122,7 +138,7 @@ const feeCatalogForTerms = (db: AppDatabase, locationId: string | null): Catalog
     [locationId],
   )
 
-const approvedReliefs = (db: AppDatabase, memberId: string): Relief[] =>
+const loadMemberReliefs = (db: AppDatabase, memberId: string): Relief[] =>
   queryAll(
     db,
     "SELECT * FROM vivov_reliefs WHERE member_id = ? AND status = 'DISETUJUI' AND deleted_at IS NULL ORDER BY created_at, id",

@@ -57,8 +57,8 @@ describe('rent', () => {
       lines.map(({ label, amountIdr }) => `${label} ${amountIdr}`),
     )
 
-  test('parts of a month are charged by the day', () => {
-    const monthly = { rent: { monthly_idr: 310_000 } }
+  test('parts of a month are charged by the day, where the terms say so', () => {
+    const monthly = { rent: { monthly_idr: 310_000, prorate_in: true, prorate_out: true } }
     expect(rent(monthly, { startOn: '2024-03-31', endOn: '2024-05-11' })).toEqual([
       ['Sewa kamar (10 hari) 100000'],
       ['Sewa kamar 310000'],
@@ -66,6 +66,10 @@ describe('rent', () => {
     ])
     expect(rent(monthly, { startOn: '2024-05-08' })).toEqual([
       ['Sewa kamar (2 hari) 20000', 'Sewa kamar 310000'],
+    ])
+    expect(rent({ rent: { monthly_idr: 310_000 } }, { startOn: '2024-04-30', endOn: '2024-05-11' })).toEqual([
+      ['Sewa kamar 310000'],
+      ['Sewa kamar 310000'],
     ])
   })
 

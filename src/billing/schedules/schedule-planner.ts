@@ -93,7 +93,7 @@ function rentLines(
 ): PlannedBillLine[] {
   const { monthly_idr: monthly, period_price_idr: contractPrice } = rent
   if (monthly === 0 && !contractPrice) return []
-  const byDayAtStart = rent.prorate_in !== false
+  const byDayAtStart = rent.prorate_in === true
   const daysUntil = (from: Date) => daysBetween(from, parseIsoDate(lastDay)) + 1
 
   if (period.firstPart) return [partOfMonth(monthly, period.start, daysUntil(period.start), byDayAtStart)]
@@ -113,7 +113,7 @@ function rentLines(
   const endsEarly = daysUntil(start) < daysBetween(start, next)
   return [
     ...before,
-    endsEarly && rent.prorate_out !== false
+    endsEarly && rent.prorate_out === true
       ? partOfMonth(monthly, start, daysUntil(start), true)
       : singleLine('RENT', 'RENT', 'Sewa kamar', monthly),
   ]

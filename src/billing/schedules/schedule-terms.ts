@@ -20,7 +20,7 @@ export interface ScheduleTerms {
     period_months?: number
     /** The price of a whole contract of several months. */
     period_price_idr?: number
-    /** Whether the first and the last part of a month are charged by the day; they are when left out. */
+    /** Whether the first and the last part of a month are charged by the day; else as whole months. */
     prorate_in?: boolean
     prorate_out?: boolean
   }

@@ -1,6 +1,8 @@
 import type { BillingApp } from '../../billing/bill-apps'
 import type { BillInvoice } from '../../billing/invoices'
 import { arisanName, describeBillPeriod, stripVivovPrefix } from '../../billing/period-labels'
+import type { BillSchedulePlanner } from '../../billing/schedules/schedule-planner'
+import type { BillSchedule } from '../../billing/schedules/schedule-terms'
 import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
@@ -13,19 +15,23 @@ import { moveSurplusToDeposits, reverseCashLinksOnVoid } from '../ledger/fund-re
 /** How the dues take part in the billing that all kinds of bills have in common. */
 export const duesBillingApp: BillingApp = {
   code: 'VIVOV',
-  makePlanner: (db, schedule) => ({
-    numberBase: memberCode(db, schedule.ref_id) ?? schedule.number_base ?? '',
-    startOn: schedule.start_on,
-    endOn: schedule.end_on,
-  }),
+  makePlanner: schedulePlannerFromRow,
   saleLineName: saleLineLabel,
   kindLabel: kind => (kind === 'FEE' ? 'Vivov rutin' : kind === 'DONATION' ? 'Sumbangan' : undefined),
   onPaymentVoid: reverseCashLinksOnVoid,
   onSurplus: moveSurplusToDeposits,
 }
 
-const memberCode = (db: AppDatabase, id: string): string | undefined =>
-  queryOne<{ code: string }>(db, 'SELECT code FROM vivov_members WHERE id = ?', [id])?.code
+function schedulePlannerFromRow(db: AppDatabase, schedule: BillSchedule): BillSchedulePlanner {
+  const member = queryOne<{ code: string }>(db, 'SELECT code FROM vivov_members WHERE id = ?', [
+    schedule.ref_id,
+  ])
+  return {
+    numberBase: member?.code ?? schedule.number_base ?? '',
+    startOn: schedule.start_on,
+    endOn: schedule.end_on,
+  }
+}
 
 /** Sales for campaigns and arisan rounds carry their names; a month's dues go by the kind of line. */
 function saleLineLabel(db: AppDatabase, invoice: BillInvoice): string | undefined {

@@ -143,11 +143,11 @@ function effectiveBillStatus(
 ): BillStatus {
   if (isBeforeIssue(invoice)) return warnings.length === 0 ? 'READY' : 'CHECK'
   if (invoice.status === 'ISSUED') return invoice.sent_at ? 'SENT' : 'ISSUED'
-  if (invoice.status === 'PAID') return isPrepaid(lines) ? 'PREPAID' : 'PAID'
+  if (invoice.status === 'PAID') return isPrepaidInvoice(lines) ? 'PREPAID' : 'PAID'
   return invoice.status as BillStatus
 }
 
-function isPrepaid(lines: readonly LineFacts[]): boolean {
+function isPrepaidInvoice(lines: readonly LineFacts[]): boolean {
   const planned = lines.filter(line => line.source === 'AUTO')
   return planned.length > 0 && planned.every(line => lineDetail(line).prepaid === true)
 }

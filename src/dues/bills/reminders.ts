@@ -29,21 +29,27 @@ const reminderId = ({ invoiceId, stepDays }: ReminderCandidate): string =>
 export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
   const today = todayKeyInZone(db)
   const steps = [...loadDuesSettings(db).reminderSteps].sort((a, b) => b - a)
-  return queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
+  const due = queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
     db,
     `SELECT id, due_on FROM bill_invoices WHERE status IN ('ISSUED', 'PART') AND deleted_at IS NULL AND app = 'VIVOV'
        AND ${inTheseBooks(db, 'location_id')} ORDER BY due_on, number`,
   ).flatMap(({ id, due_on }) => {
     const stepDays = steps.find(step => addDaysToKey(due_on, step) <= today)
-    const candidate = stepDays !== undefined && { invoiceId: id, stepDays }
-    return candidate && !wasSent(db, candidate) ? [candidate] : []
+    return stepDays === undefined ? [] : { invoiceId: id, stepDays }
   })
+  return withoutSent(db, due)
 }
 
-const wasSent = (db: AppDatabase, candidate: ReminderCandidate): boolean =>
-  queryOne(db, "SELECT id FROM customer_reminders WHERE id = ? AND status = 'SENT'", [
-    reminderId(candidate),
-  ]) !== undefined
+function withoutSent(db: AppDatabase, candidates: readonly ReminderCandidate[]): ReminderCandidate[] {
+  const unsent = new Map(candidates.map(candidate => [reminderId(candidate), candidate]))
+  const sent = queryAll<{ id: string }>(
+    db,
+    "SELECT id FROM customer_reminders WHERE id IN (SELECT value FROM json_each(?)) AND +status = 'SENT'",
+    [JSON.stringify([...unsent.keys()])],
+  )
+  for (const { id } of sent) unsent.delete(id)
+  return [...unsent.values()]
+}
 
 /** Today's reminders, of the open bills that the officer may see and in their order. */
 export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoiceRow[]): BillReminderItem[] {

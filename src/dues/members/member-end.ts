@@ -1,10 +1,5 @@
-import {
-  ABSENCE,
-  composeMemberScheduleTerms,
-  refreshMemberScheduleTerms,
-} from '../../billing/schedules/member-terms'
+import { refreshMemberScheduleTerms, saveAbsence } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
-import { saveBillScheduleTerms } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { inTransaction, reviseRow } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
@@ -66,12 +61,7 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
   reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
   const nextMonth = nextMonthKey(todayKeyInZone(db).slice(0, 7))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
-  if (firstFree < nextMonth) {
-    // A member without a class owes nothing.
-    const nobody = { id: member.id, location_id: member.locationId, class_id: null, schedule_id: null }
-    const [{ terms }] = composeMemberScheduleTerms(db, nobody, firstFree, [])
-    saveBillScheduleTerms(context, scheduleId, `${firstFree}-01`, ABSENCE, terms)
-  }
+  if (firstFree < nextMonth) saveAbsence(context, scheduleId, firstFree)
   refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
   redraftBills(db, scheduleId)
 }
