@@ -160,10 +160,30 @@ export function refuseNumberOfAnotherPerson(
   memberId?: string,
 ): void {
   const holder = findCustomerByPhone(context, phone)
-  if (!holder || holder.name.toLowerCase() === name.toLowerCase()) return
+  if (!holder || isSameName(holder.name, name)) return
   if (isMainContactOfAnother(context.db, holder.id, memberId))
-    throw newInvalidError(`Nomor telepon sudah dipakai pelanggan "${holder.name}"`)
+    throw newInvalidError(numberTakenText(holder.name))
 }
+
+/**
+ * The same rule before a list of persons is saved. Ask the answer for each of them in turn: it names the other person
+ * who has the number, in the group or earlier in the list.
+ */
+export function numberHoldersOfList(context: ServiceContext): (person: ContactInput) => string | undefined {
+  const holders = new Map<string, string>()
+  return ({ name, phone }) => {
+    if (!phone) return undefined
+    const known = findCustomerByPhone(context, phone)
+    const isTaken = holders.has(phone) || (known && isMainContactOfAnother(context.db, known.id))
+    const holder = holders.get(phone) ?? known?.name ?? name
+    holders.set(phone, holder)
+    return isTaken && !isSameName(holder, name) ? holder : undefined
+  }
+}
+
+export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
+
+const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
 
 export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
   queryOne(

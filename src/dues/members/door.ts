@@ -9,7 +9,7 @@ import { loadMembersTab } from './answers/members-tab'
 import { saveMemberClass } from './classes'
 import { addSecondContact, changeMainContact } from './contacts'
 import { applyFeeChangeToMembers, saveFeeCatalogEntry } from './fees'
-import { addHousesInBatch, previewHouses } from './house-batch'
+import { addHousesInBatch, previewBulkHouses } from './house-batch'
 import { importMembers } from './import/member-import'
 import { buildMemberImportTemplate } from './import/member-sheet'
 import type { MemberDraft } from './member-draft'
@@ -31,7 +31,7 @@ export const members = {
     if (id) updateVivovMember(context, id, draft)
     else createMemberFromForm(context, draft)
   }),
-  previewHouses: read(previewHouses),
+  previewHouses: read(previewBulkHouses),
   addHouses: write(addHousesInBatch),
   readPasted: read(readPastedList),
   addPasted: write(saveMembersFromPaste),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { aGroup } from '../../testing/group'
-import { addHousesInBatch, expandHouseCodes, previewHouses } from './house-batch'
+import { addHousesInBatch, expandHouseCodes, previewBulkHouses } from './house-batch'
 import { loadVivovMembers } from './members'
 
 const expand = (
@@ -37,7 +37,7 @@ test('only houses that are missing are added, all of them or none', async () => 
   const codes = () => loadVivovMembers(db).map(({ code }) => code)
   const range = { block: 'C', first: 3, last: 4 }
   addHousesInBatch(context, range)
-  expect(previewHouses(context, { ...range, first: 1 }).existing).toEqual(['C-3', 'C-4'])
+  expect(previewBulkHouses(context, { ...range, first: 1 }).existing).toEqual(['C-3', 'C-4'])
   addHousesInBatch(context, { ...range, first: 1 })
   expect(() => addHousesInBatch(context, range)).toThrow('Semua rumah ini sudah terdaftar')
   expect(() => addHousesInBatch(context, { ...range, last: 9, classId: 'x' })).toThrow('Golongan')

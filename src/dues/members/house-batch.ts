@@ -39,7 +39,7 @@ const errors = {
 }
 
 /** What `addHousesInBatch` would do, for the form to show while the officer types. */
-export function previewHouses(context: ServiceContext, range: HouseRange): HouseCodeExpansion {
+export function previewBulkHouses(context: ServiceContext, range: HouseRange): HouseCodeExpansion {
   requireVivovManage(context)
   return expandHouseCodes(range, existingMemberCodes(context.db))
 }
@@ -85,7 +85,7 @@ export function addHousesInBatch(context: ServiceContext, batch: HouseBatch): st
   return inTransaction(db, () =>
     codes.map((code, index) => {
       context.progress(index, codes.length)
-      return saveVivovMember(context, { code, classId, firstBilledMonth })
+      return saveVivovMember(context, { classId, firstBilledMonth }, code)
     }),
   )
 }

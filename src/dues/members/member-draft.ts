@@ -30,7 +30,7 @@ export function checkHouseCode(typed: string | null | undefined): string {
   throw newInvalidError(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
 }
 
-/** The same rule as `existingMemberCodes`, without reading them all for each row of a long import. */
+/** The rule of `existingMemberCodes` for one code. No index ignores case: it isn't for each row of a long file. */
 export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: string): void {
   const holder = queryOne(
     db,

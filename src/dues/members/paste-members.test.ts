@@ -16,3 +16,28 @@ test('a pasted list becomes members in its order, or nothing', async () => {
   saveMembersFromPaste(context, rows.slice(0, 2))
   expect(names()).toEqual(['A-001 Joko', 'A-002 Siti', 'A-003 Ani'])
 })
+
+test("a person with another member's number is marked, and keeps nobody else from being saved", async () => {
+  const { db, context } = await aGroup({ kind: 'KOMUNITAS' })
+  createMemberFromForm(context, { name: 'Budi', phone: '081211110000' })
+  const lines = [
+    'Ani 0812 1111 0000',
+    'Rina 2 anak 0812 2222 0000',
+    'Joko 0812 2222 0000',
+    'Siti +62 812 2222 0000',
+    'JOKO 0812 2222 0000',
+  ]
+  const { rows } = readPastedList(context, lines.join('\n'))
+  expect(rows.map(({ problems }) => problems)).toEqual([
+    ['PHONE_TAKEN'],
+    ['NAME_DIGITS'],
+    [],
+    ['PHONE_TAKEN'],
+    [],
+  ])
+  saveMembersFromPaste(
+    context,
+    rows.filter(({ problems }) => problems.length === 0),
+  )
+  expect(loadVivovMembers(db).map(({ contactName }) => contactName)).toEqual(['Budi', 'Joko', 'Joko'])
+})

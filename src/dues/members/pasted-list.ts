@@ -73,7 +73,7 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   const rest = collapseSpaces(text.replace(/\(\s*\)/g, ' ')).replace(/^[ ,./;:-]+|[ ,./;:-]+$/g, '')
   if (!letterOrMark.test(rest) && !phone && !code) return undefined
 
-  const name = readableName(rest) || null
+  const name = titleCaseName(rest) || null
   if (name && /\d/.test(name)) problems.push('NAME_DIGITS')
   if (name && name.length > LONGEST_NAME) problems.push('NAME_LONG')
   if (!name && !isHouse) problems.push('NAME_EMPTY')
@@ -103,7 +103,7 @@ const SEPARATOR = '(?:no\\.?|nomor|[-/.])'
 const NUMBER = '(\\d{1,4}[A-Za-z]?)'
 
 /** The first form that is found anywhere in the line wins: "blok C no 7" says more than "no 7". */
-const houseCodeForms = [
+const houseCodePatterns = [
   `blok\\s*([A-Za-z]{1,3}\\d{1,2})\\s*${SEPARATOR}\\s*${NUMBER}`,
   `blok\\s*([A-Za-z]{1,3})\\s*${SEPARATOR}?\\s*${NUMBER}`,
   `([A-Za-z]{1,3}\\d{1,2})[-/]${NUMBER}`,
@@ -113,7 +113,7 @@ const houseCodeForms = [
 ].map(form => new RegExp(`(?<![A-Za-z0-9])${form}(?![A-Za-z0-9])`, 'i'))
 
 function findHouseCode(text: string): (Span & { code: string }) | undefined {
-  for (const form of houseCodeForms) {
+  for (const form of houseCodePatterns) {
     const found = form.exec(text)
     if (found) return { ...spanOf(found), code: houseCode(found.slice(1)) }
   }
@@ -151,7 +151,7 @@ function findOccupancy(text: string): (Span & { occupancy: Occupancy }) | undefi
 }
 
 /** A name in capitals or small letters throughout is written as names are; a mixed one stays. */
-function readableName(name: string): string {
+function titleCaseName(name: string): string {
   if (name !== name.toUpperCase() && name !== name.toLowerCase()) return name
   return name.toLowerCase().replace(/(?<=^| )./gu, first => first.toUpperCase())
 }

@@ -51,7 +51,7 @@ export function createMemberFromForm(context: ServiceContext, draft: MemberDraft
 
 /**
  * Registers a member with its contact and the schedule by which it is billed, wherever it comes from. Whoever adds
- * many persons at once gives their codes.
+ * many at once has read the codes in use, and gives each member a free one.
  */
 export function saveVivovMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
   const { db } = context
@@ -66,10 +66,7 @@ type NewMember = ReturnType<typeof checkNewMember>
 function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string) {
   const kind = currentMemberKind(db)
   const isHouse = kind === 'RUMAH'
-  const code = isHouse
-    ? checkHouseCode(draft.code)
-    : (presetCode ?? nextPersonCodes(existingMemberCodes(db), 1)[0])
-  requireFreeCode(db, code)
+  const code = presetCode ?? newMemberCode(db, draft, isHouse)
   const name = trimToNull(draft.name) ?? (isHouse ? defaultPayerName(code) : undefined)
   if (!name) throw newInvalidError('Nama anggota wajib diisi')
   if (name.length > LONGEST_NAME) throw newInvalidError(`Nama paling banyak ${LONGEST_NAME} huruf`)
@@ -83,6 +80,13 @@ function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string
   if (firstBilledMonth && !isMonthPeriodCode(firstBilledMonth))
     throw newInvalidError('Bulan mulai ditagih tidak valid')
   return { kind, code, name, phone, note, occupancy, billTo, classId, firstBilledMonth }
+}
+
+function newMemberCode(db: AppDatabase, draft: MemberDraft, isHouse: boolean): string {
+  if (!isHouse) return nextPersonCodes(existingMemberCodes(db), 1)[0]
+  const code = checkHouseCode(draft.code)
+  requireFreeCode(db, code)
+  return code
 }
 
 function insertMember(context: ServiceContext, member: NewMember): string {

@@ -35,8 +35,9 @@ export const statusStyles = [
 export type BoardStatus = (typeof statusStyles)[number]['code']
 
 /** Why a line of a pasted list can't be saved as it stands. */
-export const pasteProblems = [
+export const pasteProblemMessages = [
   { code: 'PHONE_INVALID', label: 'Nomor HP tidak sah' },
+  { code: 'PHONE_TAKEN', label: 'Nomor HP sudah dipakai anggota lain' },
   { code: 'NAME_EMPTY', label: 'Nama kosong' },
   { code: 'NAME_DIGITS', label: 'Nama berisi angka' },
   { code: 'NAME_LONG', label: 'Nama terlalu panjang' },
@@ -45,4 +46,4 @@ export const pasteProblems = [
   { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
 ] as const
 
-export type PasteProblem = (typeof pasteProblems)[number]['code']
+export type PasteProblem = (typeof pasteProblemMessages)[number]['code']

@@ -1,7 +1,7 @@
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { groupKindWords } from '../../../group/group-kind'
-import { newMemberRows, planMemberImport } from '../import/member-import'
+import { canSaveMemberImport, newMemberRows, planMemberImport } from '../import/member-import'
 
 /** What an officer is shown of a file before anything is saved. */
 export function previewMemberImport(context: ServiceContext, table: ImportTable) {
@@ -20,6 +20,6 @@ export function previewMemberImport(context: ServiceContext, table: ImportTable)
     wrongRows: wrong.length,
     memberWord: groupKindWords(context.db).member.toLowerCase(),
     newRows: newMemberRows(plan).length,
-    canSave: plan.rows.length > 0 && wrong.length === 0,
+    canSave: canSaveMemberImport(plan),
   }
 }

@@ -189,6 +189,16 @@ test('persons get the next free codes, and need a name', async () => {
   )
 })
 
+test('two persons with one number show in the preview; two houses may share theirs', async () => {
+  const file = aTable('kode;nama;hp', 'C-1;Budi;0812345678', 'C-2;Ani;+62812345678')
+  const problemsIn = ({ context }: TestGroup) => planMemberImport(context, file).rows.map(row => row.problems)
+  expect(problemsIn(await inOctober({ kind: 'KOMUNITAS' }))).toEqual([
+    [],
+    ['Nomor telepon sudah dipakai pelanggan "Budi"'],
+  ])
+  expect(problemsIn(await inOctober())).toEqual([[], []])
+})
+
 test('what is no list of members is refused', async () => {
   const group = await inOctober()
   const { context } = group

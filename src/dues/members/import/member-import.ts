@@ -18,6 +18,7 @@ import { linkTexts } from '../../../shared/labels/community'
 import { periodLabel } from '../../../shared/periods'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
+import { numberHoldersOfList, numberTakenText } from '../contacts'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { defaultFirstBilledMonth } from '../members'
 import { saveVivovMember } from '../save-member'
@@ -34,6 +35,9 @@ const registeredNote = 'Sudah terdaftar, dilewati'
 
 export const newMemberRows = ({ rows }: MemberImportPlan): MemberImportRow[] =>
   rows.filter(({ notes }) => !notes.includes(registeredNote))
+
+export const canSaveMemberImport = ({ rows }: MemberImportPlan): boolean =>
+  rows.length > 0 && rows.every(({ problems }) => problems.length === 0)
 
 /** What each row of a file would become. Writes nothing but the default classes, which rows may name. */
 export function planMemberImport(context: ServiceContext, file: ImportTable): MemberImportPlan {
@@ -53,6 +57,7 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
     return parseMemberImportRow(facts, { row, columnIndex })
   })
   checkMemberImportRows(db, rows, areHouses)
+  if (!areHouses) markTakenNumbers(context, rows)
   const skipped = unusedTitles.map(title => `Kolom "${title}" tidak dikenal, dilewati`)
   return { rows, notes: [...headerRowNotes(table), ...skipped] }
 }
@@ -85,6 +90,14 @@ function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[]
   }
 }
 
+function markTakenNumbers(context: ServiceContext, rows: readonly MemberImportRow[]): void {
+  const otherHolder = numberHoldersOfList(context)
+  for (const { draft, problems } of rows) {
+    const holder = draft.name && otherHolder({ name: draft.name, phone: draft.phone })
+    if (holder) problems.push(numberTakenText(holder))
+  }
+}
+
 /** All new members of a file or none; answers their ids. Houses that are registered stay as they are. */
 export function importMembers(context: ServiceContext, file: ImportTable): string[] {
   const { db } = context
@@ -98,7 +111,7 @@ export function importMembers(context: ServiceContext, file: ImportTable): strin
     return mergingOnce(db, () =>
       rows.map((row, index) => {
         context.progress(index, rows.length)
-        const id = saveVivovMember(context, row.draft, personCodes[index])
+        const id = saveVivovMember(context, row.draft, row.draft.code ?? personCodes[index])
         addImportedOpenings(context, id, row)
         return id
       }),

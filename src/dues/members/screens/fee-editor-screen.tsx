@@ -26,6 +26,11 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
   const { form, change, field } = useForm(() => (fee ? formOf(fee) : newFee), 'ff')
   const save = useAction('members', 'saveFee', { then: () => close(true) })
 
+  const fillFromTemplate = (chosen: string) => {
+    const template = formOf(templates.find(({ code }) => code === chosen)!)
+    // A template knows nothing of the classes that the group added.
+    change({ ...template, prices: { ...form.prices, ...template.prices } })
+  }
   const submit = () => {
     const { every, month, ...input } = form
     const months = month === ANY_MONTH ? [] : [Number(month)]
@@ -50,7 +55,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
             label="Templat"
             options={templates.map(({ code, label }) => ({ value: code, label }))}
             value={null}
-            onChange={chosen => change(formOf(templates.find(({ code }) => code === chosen)!))}
+            onChange={fillFromTemplate}
             testId="fee-tpl"
           />
         </>

@@ -41,7 +41,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
   const then = () => close()
   const saveWithoutNik = useAction('members', 'save', { then })
   const offerNikRemoval = async (warning: string) => {
-    if (!(await confirmNikRemoval(warning))) return
+    if (!(await push<true>(answer => <NikWarningDialog warning={warning} close={answer} />))) return
     const note = removeNikNumbers(form.note)
     change({ note })
     saveWithoutNik(memberId, { ...form, note })
@@ -137,15 +137,14 @@ const payers: { value: BillTo; label: string }[] = [
   { value: 'PENYEWA', label: 'Penyewa' },
 ]
 
-const confirmNikRemoval = (warning: string) =>
-  push<true>(close => (
-    <DialogFrame
-      cancelLabel="Ubah sendiri"
-      onCancel={close}
-      confirmLabel="Hapus angka & simpan"
-      onConfirm={() => close(true)}
-      confirmTestId="nik-remove"
-    >
-      {warning}
-    </DialogFrame>
-  ))
+const NikWarningDialog = ({ warning, close }: { warning: string; close: Close<true> }) => (
+  <DialogFrame
+    cancelLabel="Ubah sendiri"
+    onCancel={close}
+    confirmLabel="Hapus angka & simpan"
+    onConfirm={() => close(true)}
+    confirmTestId="nik-remove"
+  >
+    {warning}
+  </DialogFrame>
+)

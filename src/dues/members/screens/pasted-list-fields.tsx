@@ -15,7 +15,7 @@ import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { labelOf } from '../../../shared/labels/label-of'
-import { occupancyLabel, pasteProblems } from '../../../shared/labels/members'
+import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
 import type { PastedList, PastedMemberRow } from '../pasted-list'
 
 interface PasteFieldProps {
@@ -100,7 +100,7 @@ const showRow = ({ line, code, name, phone, occupancy, problems }: PastedMemberR
     detail={[
       phone,
       occupancy && occupancyLabel(occupancy),
-      ...problems.map(problem => labelOf(pasteProblems, problem)),
+      ...problems.map(problem => labelOf(pasteProblemMessages, problem)),
     ]
       .filter(Boolean)
       .join(' · ')}
