@@ -65,6 +65,8 @@ interface CustomerImportRun {
 }
 
 interface CustomerImportPlan {
+  /** The phone number by which the customer is known. */
+  number: string
   existing: Customer | undefined
   /** Of an existing customer only those that change. */
   values: CustomerValues
@@ -124,7 +126,7 @@ function planCustomerImportRow(
   if (existing && changed.length > 0)
     result.warnings.push(`diubah: ${changed.map(field => customerImportFieldLabels[field]).join(', ')}`)
   if (balances.length > 0) result.warnings.push(`${importOpening.note}: ${balances.join(', ')}`)
-  return { existing, values: only(changed, cells), openings }
+  return { number, existing, values: only(changed, cells), openings }
 }
 
 const fieldsOf = (values: CustomerValues) => Object.keys(values) as ImportedField[]
@@ -164,7 +166,7 @@ function parseImportBirthDate(text: string, label: string, numeric: boolean): st
 
 function applyCustomerImportRow(
   { context, touchedIds }: CustomerImportRun,
-  { existing, values, openings }: CustomerImportPlan,
+  { number, existing, values, openings }: CustomerImportPlan,
 ): number {
   const { db, user } = context
   const id = existing?.id ?? newId()
@@ -179,6 +181,6 @@ function applyCustomerImportRow(
     insertAuditLog(db, user.id, 'UPDATE', 'customers', { entityId: id, before, after: values })
   }
   if (fields.length > 0) touchedIds.push(id)
-  writeOpeningChanges(context, id, openings)
+  writeOpeningChanges(context, { customerId: id, number }, openings)
   return describeOpeningChanges(openings).length
 }

@@ -1,8 +1,8 @@
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, queryOne, sqlPlaceholders, updateRows } from '../../core/database'
 import { nextDocumentNumber } from '../../core/document-numbers'
-import { newId } from '../../core/ids'
-import type { Row } from '../../core/schema/rows'
+import { stableIdFromKey } from '../../core/ids'
+import type { Row, TableName } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { type ImportRowContext, type ImportRowResult, importOpening } from '../../documents/imports/importer'
@@ -122,20 +122,43 @@ export function describeOpeningChanges({ points, credit, receivable }: OpeningCh
   ].filter(text => typeof text === 'string')
 }
 
+/**
+ * Two phones that import one file before they meet make the customer twice, and the merge would add both balances up.
+ * So an entry's id follows from the phone number, the amount, and how often that number got that amount before.
+ */
+export function openingEntryId(db: AppDatabase, table: TableName, number: string, amount: number): string {
+  for (let earlier = 0; ; earlier++) {
+    const id = stableIdFromKey(`import-opening|${table}|${number}|${amount}|${earlier}`)
+    if (!queryOne(db, `SELECT 1 FROM ${table} WHERE id = ?`, [id])) return id
+  }
+}
+
+interface ImportedCustomer {
+  customerId: string
+  /** The phone number, as `normalizePhoneLocal` writes it. */
+  number: string
+}
+
 export function writeOpeningChanges(
   context: ServiceContext,
-  customerId: string,
+  { customerId, number }: ImportedCustomer,
   { points, credit, receivable }: OpeningChanges,
 ): void {
-  const entry = { customerId, kind: 'ADJUST', ...importOpening } as const
-  if (points !== 0) postLoyaltyPoints(context, { ...entry, points })
-  if (credit !== 0) postCustomerCreditEntry(context, { ...entry, amount: credit })
-  if (receivable) writeReceivable(context, customerId, receivable)
+  const entry = (table: TableName, amount: number) =>
+    ({
+      id: openingEntryId(context.db, table, number, amount),
+      customerId,
+      kind: 'ADJUST',
+      ...importOpening,
+    }) as const
+  if (points !== 0) postLoyaltyPoints(context, { ...entry('loyalty_ledger', points), points })
+  if (credit !== 0) postCustomerCreditEntry(context, { ...entry('customer_credits', credit), amount: credit })
+  if (receivable) writeReceivable(context, { customerId, number }, receivable)
 }
 
 function writeReceivable(
   { db, user }: ServiceContext,
-  customerId: string,
+  customer: ImportedCustomer,
   { id, amount, dueDate }: NonNullable<OpeningChanges['receivable']>,
 ): void {
   const now = nowIso()
@@ -145,12 +168,12 @@ function writeReceivable(
     insertAuditLog(db, user.id, 'CANCEL', 'receivables', { entityId: id, note })
     return
   }
-  const entityId = id ?? newId()
+  const entityId = id ?? openingEntryId(db, 'receivables', customer.number, amount)
   const values = { amount, due_date: dueDate, updated_at: now }
   if (id) updateRows(db, 'receivables', values, 'id = ?', [id])
   else {
     const number = nextDocumentNumber(db, 'AR')
-    const debt = { id: entityId, number, customer_id: customerId, at: now, note, created_at: now }
+    const debt = { id: entityId, number, customer_id: customer.customerId, at: now, note, created_at: now }
     insertRow(db, 'receivables', { ...debt, ...values })
   }
   insertAuditLog(db, user.id, id ? 'UPDATE' : 'CREATE', 'receivables', {

@@ -1,4 +1,5 @@
 import { customerImporter } from '../../../customers/import/customer-importer'
+import { openingEntryId } from '../../../customers/import/opening-balances'
 import { importOpening } from '../../../documents/imports/importer'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 
@@ -6,7 +7,11 @@ import { setOldDepositApart } from '../../ledger/fund-moves'
 export const payerImporter: typeof customerImporter = {
   ...customerImporter,
   applyRow(run, planned) {
-    setOldDepositApart(run.context, planned.openings.credit, importOpening.note)
+    const { credit } = planned.openings
+    if (credit !== 0) {
+      const id = openingEntryId(run.context.db, 'vivov_fund_moves', planned.number, credit)
+      setOldDepositApart(run.context, credit, importOpening.note, id)
+    }
     return customerImporter.applyRow(run, planned)
   },
 }
