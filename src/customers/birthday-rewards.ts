@@ -41,7 +41,7 @@ export function grantBirthdayRewards(context: ServiceContext, now: Date): void {
       tiers.map(tier => tier.key),
     )
     for (const member of members) {
-      const year = yearOfBirthday(member.birth_date, now)
+      const year = birthdayInWindow(member.birth_date, now)
       if (year === undefined) continue
       const tier = tiers.find(({ key }) => key === member.tier)!
       const birthday = { customerId: member.id, tier, year, key: `birthday:${member.id}:${year}` }
@@ -103,7 +103,7 @@ function birthdayVoucherCode(key: string): string {
 }
 
 /** The year whose birthday is today or was in the last days: in early January it can be the old year. */
-function yearOfBirthday(birthDate: string, now: Date): number | undefined {
+function birthdayInWindow(birthDate: string, now: Date): number | undefined {
   const [, month, day] = (/^\d{4}-(\d{2})-(\d{2})$/.exec(birthDate) ?? []).map(Number)
   if (!(month >= 1 && month <= 12 && day >= 1 && day <= 31)) return undefined
   const today = formatYmdKey(now)

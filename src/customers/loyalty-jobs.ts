@@ -13,14 +13,14 @@ import { recomputeAllTiers } from './loyalty-tiers'
 const LAST_RUN = 'crm.daily'
 
 const BIRTHDAY_PASS_MS = 10 * 60 * 1000
-const lastBirthdayPass = new WeakMap<AppDatabase, number>()
+const lastBirthdayPassAt = new WeakMap<AppDatabase, number>()
 
 /** While somebody is signed in: everything once a day, and in between the birthdays, which may just have arrived. */
 export function runDailyLoyaltyJobIfDue(context: ServiceContext): void {
   const now = appClock()
   if (runDailyLoyaltyMaintenance(context, now)) return
-  if (now.getTime() - (lastBirthdayPass.get(context.db) ?? 0) < BIRTHDAY_PASS_MS) return
-  lastBirthdayPass.set(context.db, now.getTime())
+  if (now.getTime() - (lastBirthdayPassAt.get(context.db) ?? 0) < BIRTHDAY_PASS_MS) return
+  lastBirthdayPassAt.set(context.db, now.getTime())
   if (isLoyaltyEnabled(context)) grantBirthdayRewards(context, now)
 }
 

@@ -199,3 +199,21 @@ test('a sale that another phone has just returned is neither returned nor voided
     'melebihi sisa',
   )
 })
+
+test('a void frees the vouchers that its sale used for the other phones, and stands when that fails', async () => {
+  const shop = await aShop()
+  const saleId = shop.receive(paid(1000)).id
+  const used = { source: 'REWARD', kind: 'AMOUNT', status: 'USED', used_sale_id: saleId }
+  for (const id of ['v1', 'v2'])
+    insertRow(shop.db, 'loyalty_vouchers', { id, code: id, ...used, created_at: '2025', updated_at: '2025' })
+  const { server } = await twoPhones(shop)
+  const released: string[] = []
+  server.before = async (call, request) => {
+    if (!call.endsWith('/claims/release')) return
+    released.push((await request.clone().json()).key)
+    if (released.at(-1) === 'voucher:v1') throw new Error('the line broke')
+  }
+  await shop.ask('sales', 'void', { saleId, reason })
+  expect(released).toEqual([`sale:${saleId}`, 'voucher:v1', 'voucher:v2'])
+  expect(shop.rows('sales')).toMatchObject([{ status: 'VOIDED' }])
+})

@@ -6,7 +6,7 @@ import { postClaimRelease, withRecordClaim } from '../sync/claims'
 import { loadRefundForm, loadVoidForm, previewRefund } from './answers/correction-forms'
 import { loadSaleDetail } from './answers/sale-detail'
 import { loadSalesList } from './answers/sales-list'
-import { checkRefundForm, checkVoidForm } from './corrections/on-screen'
+import { checkRefundForm, checkVoidForm } from './corrections/form-checks'
 import type { RefundRequest } from './corrections/refund'
 import { type VoidRequest, voidSale } from './corrections/void'
 import { requestVoidApproval } from './corrections/void-requests'
@@ -24,13 +24,13 @@ const forViewers =
   (context: ServiceContext, ...args: Args) =>
     service(viewer(context), ...args)
 
-function refundWithClaim(env: AppEnv, form: RefundRequest) {
+function runRefundWithClaim(env: AppEnv, form: RefundRequest) {
   const context = viewer(requireServiceContext(env))
   checkRefundForm(context, form)
   return withRecordClaim(env, form.saleId, () => refundSaleFromFunds(context, form))
 }
 
-async function voidWithClaim(env: AppEnv, form: VoidRequest): Promise<void> {
+async function runVoidWithClaim(env: AppEnv, form: VoidRequest): Promise<void> {
   const context = viewer(requireServiceContext(env))
   checkVoidForm(context, form)
   const { voucherIds } = await withRecordClaim(env, form.saleId, () => voidSale(context, form))
@@ -50,10 +50,10 @@ export const sales = {
 
   refundForm: read(forViewers(loadRefundForm)),
   previewRefund: read(forViewers(previewRefund)),
-  refund: write.open(refundWithClaim),
+  refund: write.open(runRefundWithClaim),
 
   voidForm: read(forViewers(loadVoidForm)),
-  void: write.open(voidWithClaim),
+  void: write.open(runVoidWithClaim),
   requestVoid: write(forViewers(requestVoidApproval)),
 
   attachProof: write(forViewers(attachSalePaymentProof)),

@@ -9,10 +9,10 @@ import { paymentMethods } from '../../shared/labels/payments'
 import { formatRupiah } from '../../shared/money'
 import { formatQtyMilli } from '../../shared/quantities'
 import { renderLinesToText } from '../../shared/receipt-lines'
-import { saleActionState } from '../corrections/on-screen'
 import { type PaymentProof, paymentProofPhotoPath } from '../proofs/payment-proofs'
 import { canAttachSalePaymentProof, latestPaymentProof, proofEligiblePayments } from '../proofs/sale-proofs'
 import { buildSaleReceipt } from '../sale-receipts'
+import { saleActionState } from './action-state'
 
 /** A text in place of the sale says why it can't be shown. */
 export function loadSaleDetail(context: ServiceContext, saleId: string) {
@@ -22,16 +22,16 @@ export function loadSaleDetail(context: ServiceContext, saleId: string) {
   if (!userCanAccessLocation(db, user.id, sale.location_id))
     return 'Transaksi ini milik outlet lain — di luar akses Anda'
   const columns = paperColumns(readPrinterSettings(db))
-  const isVoided = sale.status === 'VOIDED'
+  const mayCorrect = sale.status === 'COMPLETED' && hasPermission(context, 'sales.checkout')
   return {
     number: sale.number,
-    voidReason: isVoided ? sale.void_reason || '-' : undefined,
+    voidReason: sale.status === 'VOIDED' ? sale.void_reason || '-' : undefined,
     receipt: renderLinesToText(buildSaleReceipt(context, saleId, columns, { showDevice: true }), columns),
     columns,
     payments: paymentsWithProofs(context, saleId),
     canEditProofs: canAttachSalePaymentProof(context, saleId),
     refunds: refundsOfSale(db, saleId),
-    actions: hasPermission(context, 'sales.checkout') && !isVoided ? saleActionState(db, sale) : undefined,
+    actions: mayCorrect ? saleActionState(db, sale) : undefined,
   }
 }
 

@@ -18,10 +18,7 @@ export const serviceOrderSaleHook: SaleHook = {
   key: 'service-orders',
   onVoid(context, voided) {
     if (!hasContractTable(context.db, 'laundry_quota_txns')) return
-    if (hasContractTable(context.db, 'service_orders')) {
-      reopenPickedUpOrder(context, voided)
-      reopenPrepaidOrder(context, voided)
-    }
+    if (hasContractTable(context.db, 'service_orders')) reopenServiceOrdersOnVoid(context, voided)
     reverseQuotaForSale(context, voided)
   },
 }
@@ -36,6 +33,11 @@ const findOrder = (
   saleId: string,
 ): Order | undefined =>
   queryOne(db, `SELECT * FROM service_orders WHERE ${column} = ? ORDER BY rowid LIMIT 1`, [saleId])
+
+function reopenServiceOrdersOnVoid(context: ServiceContext, voided: VoidedSale): void {
+  reopenPickedUpOrder(context, voided)
+  reopenPrepaidOrder(context, voided)
+}
 
 function reopenPickedUpOrder(context: ServiceContext, { at, sale }: VoidedSale): void {
   const order = findOrder(context.db, 'sale_id', sale.id)

@@ -14,12 +14,16 @@ export const sessionPackageSaleHook: SaleHook = {
   afterSale: grantSessions,
 }
 
-function packageLines(db: AppDatabase, { lines }: CartPricing) {
-  if (!hasContractTable(db, 'laundry_packages')) return []
-  const packages = queryAll<Row<'laundry_packages'>>(
+/** Also those that are switched off: who still sells one owes its sessions. */
+const listSesiPackages = (db: AppDatabase): Row<'laundry_packages'>[] =>
+  queryAll(
     db,
     "SELECT * FROM laundry_packages WHERE unit = 'sesi' AND deleted_at IS NULL ORDER BY name COLLATE NOCASE",
   )
+
+function packageLines(db: AppDatabase, { lines }: CartPricing) {
+  if (!hasContractTable(db, 'laundry_packages')) return []
+  const packages = listSesiPackages(db)
   return lines.flatMap(line => {
     const sold = packages.findLast(({ sale_variant_id }) => sale_variant_id === line.variantId)
     return sold ? { line, sold } : []

@@ -15,7 +15,7 @@ import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty-s
 import { proportion } from '../../shared/numbers'
 import type { SaleCart } from '../cart'
 import type { Promotion } from '../pricing/promotions'
-import type { ReturnedLine, SaleHook, VoidedSale } from '../sale-hooks'
+import type { PricingMoment, PricingPrefetch, ReturnedLine, SaleHook, VoidedSale } from '../sale-hooks'
 import { groupCartRewards, recordRewardRedemption, requirePointsForRewards } from './rewards'
 
 /**
@@ -24,11 +24,7 @@ import { groupCartRewards, recordRewardRedemption, requirePointsForRewards } fro
  */
 export const voucherSaleHook: SaleHook = {
   key: 'crm.rewards',
-  pricingPrefetch(context, { cart }) {
-    const discount = memberTierDiscount(context, cart)
-    const rewards = cart.lines.filter(line => line.rewardId)
-    return { promotions: discount && [discount], unitPrices: new Map(rewards.map(({ key }) => [key, 0])) }
-  },
+  pricingPrefetch: rewardsPricingPrefetch,
   checkPricedCart: (context, { cart }) => requirePointsForRewards(context, cart, nowIso()),
   afterSale(context, sale) {
     for (const redeemed of groupCartRewards(context, sale.cart, sale.at))
@@ -36,6 +32,12 @@ export const voucherSaleHook: SaleHook = {
   },
   onVoid: undoRewards,
   onRefundLine: giveBackRewardPoints,
+}
+
+function rewardsPricingPrefetch(context: ServiceContext, { cart }: PricingMoment): PricingPrefetch {
+  const discount = memberTierDiscount(context, cart)
+  const rewards = cart.lines.filter(line => line.rewardId)
+  return { promotions: discount && [discount], unitPrices: new Map(rewards.map(({ key }) => [key, 0])) }
 }
 
 function memberTierDiscount(context: ServiceContext, { customerId, lines }: SaleCart): Promotion | undefined {

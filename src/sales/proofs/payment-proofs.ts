@@ -57,7 +57,7 @@ export function prunePaymentProofFiles({ db, files }: Pick<PhotoPlace, 'db' | 'f
     'SELECT id FROM payment_proofs WHERE deleted_at IS NOT NULL AND id IN (SELECT value FROM json_each(?))',
     [JSON.stringify(stored)],
   )
-  for (const { id } of deleted) files.delete(`${proofs.folder}${id}.jpg`)
+  for (const { id } of deleted) files.delete(paymentProofPhotoPath(id))
   return deleted.length
 }
 

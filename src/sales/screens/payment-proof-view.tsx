@@ -40,7 +40,7 @@ interface PaymentProofViewProps extends Payment {
 export function PaymentProofView({ proof, canEdit, close, ...payment }: PaymentProofViewProps) {
   const replace = useProofPicker(payment, 'Foto bukti diganti', () => close())
   const remove = useAction('sales', 'deleteProof', { done: 'Foto bukti dihapus', then: () => close() })
-  async function confirmRemoval() {
+  async function deleteProofPhotoAction() {
     const body = proof.isOnServer ? 'Foto dihapus dari HP ini dan dari server.' : 'Foto dihapus dari HP ini.'
     const options = { body, destructive: true, confirmTestId: 'proof-delete-ok' }
     if (await confirmDialog('Hapus foto bukti?', 'Hapus', options)) await remove(proof.id)
@@ -60,7 +60,7 @@ export function PaymentProofView({ proof, canEdit, close, ...payment }: PaymentP
                 icon={<DeleteIcon />}
                 destructive
                 busy={remove.busy}
-                onClick={confirmRemoval}
+                onClick={deleteProofPhotoAction}
                 testId="proof-view-delete"
               >
                 Hapus

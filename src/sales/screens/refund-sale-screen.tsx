@@ -44,7 +44,7 @@ export function RefundSaleScreen({ saleId, close }: { saleId: string; close: Clo
   const lines = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0)
   const preview = useAnswer('sales', 'previewRefund', saleId, lines)
   const refund = useAction('sales', 'refund', { then: result => close({ ...result, method }) })
-  const save = useOneAtATime(async () => {
+  const saveRefund = useOneAtATime(async () => {
     if (method === 'CASH' && preview.payout > 0 && !(await promptOpenShiftBeforePayment())) return
     await refund({ ...form, saleId, lines })
   })
@@ -55,7 +55,7 @@ export function RefundSaleScreen({ saleId, close }: { saleId: string; close: Clo
         icon={<ReturnIcon />}
         busy={refund.busy}
         disabled={preview.total < 1}
-        onClick={save}
+        onClick={saveRefund}
         testId="refund-save"
       >
         {refund.busy ? 'Menyimpan…' : 'Simpan retur'}

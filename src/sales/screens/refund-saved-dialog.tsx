@@ -26,18 +26,20 @@ export const RefundSavedDialog = ({ refund, close }: { refund: SavedRefund; clos
   >
     <Stack gap="none">
       <LabelValueRow label="No. retur" value={refund.number} />
-      <RefundFigures {...refund} />
+      <RefundFigures {...refund} saved />
     </Stack>
     <RefundNoteButton refundId={refund.refundId} number={refund.number} />
   </DialogFrame>
 )
 
+/** Once it is saved, what must be handed back counts as much as the total. */
 export const RefundFigures = ({
   total,
   receivableCredit,
   payout,
   method,
-}: Omit<SavedRefund, 'refundId' | 'number'>) => (
+  saved,
+}: Omit<SavedRefund, 'refundId' | 'number'> & { saved?: boolean }) => (
   <>
     <LabelValueRow label="Total retur" value={formatRupiah(total)} emphasis testId="refund-total" />
     {receivableCredit > 0 && (
@@ -47,6 +49,7 @@ export const RefundFigures = ({
       <LabelValueRow
         label={`Dikembalikan (${labelOf(paymentMethods, method)})`}
         value={formatRupiah(payout)}
+        emphasis={saved}
       />
     )}
   </>
@@ -62,14 +65,14 @@ export function RefundNoteButton({
   copy?: boolean
 }) {
   const hasPrinter = useHasPrinter()
-  const handOut = useTask(async () =>
+  const printOrShareRefundNote = useTask(async () =>
     printOrSharePaper(await ask('printing', 'refundNote', refundId, copy), `Nota retur ${number}`),
   )
   return (
     <Button
       icon={hasPrinter ? <PrintIcon /> : <ShareIcon />}
-      busy={handOut.busy}
-      onClick={handOut}
+      busy={printOrShareRefundNote.busy}
+      onClick={printOrShareRefundNote}
       testId="refund-note"
     >
       {hasPrinter ? 'Cetak nota retur' : 'Bagikan nota retur'}

@@ -68,11 +68,11 @@ export function SaleDetailScreen({ saleId }: { saleId: string }) {
 
 function Corrections({ saleId, ...actions }: { saleId: string } & NonNullable<SaleDetail['actions']>) {
   const { canRefund, canVoid, voidBlockReason, correctedElsewhere } = actions
-  async function openRefund() {
+  async function openRefundFromDetail() {
     const refund = await push<SavedRefund>(close => <RefundSaleScreen saleId={saleId} close={close} />)
     if (refund) await push(close => <RefundSavedDialog refund={refund} close={close} />)
   }
-  const openVoid = () => push(close => <VoidSaleScreen saleId={saleId} close={close} />)
+  const openVoidFromDetail = () => push(close => <VoidSaleScreen saleId={saleId} close={close} />)
   return (
     <>
       {!canVoid && (
@@ -83,12 +83,12 @@ function Corrections({ saleId, ...actions }: { saleId: string } & NonNullable<Sa
       {(canRefund || canVoid) && (
         <ButtonRow>
           {canRefund && (
-            <Button icon={<ReturnIcon />} onClick={openRefund} testId="sale-refund">
+            <Button icon={<ReturnIcon />} onClick={openRefundFromDetail} testId="sale-refund">
               Retur
             </Button>
           )}
           {canVoid && (
-            <Button icon={<BlockIcon />} destructive onClick={openVoid} testId="sale-void">
+            <Button icon={<BlockIcon />} destructive onClick={openVoidFromDetail} testId="sale-void">
               Batalkan
             </Button>
           )}
