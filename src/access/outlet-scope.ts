@@ -1,14 +1,22 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import { findDefaultLocationId } from '../core/device-location'
 import { userLocationScope } from '../core/service-context'
+import { arisanGroupLocationId } from '../group/group-kind'
 import { AppError } from '../shared/errors'
 
 /** The locations whose documents an officer may see, or nothing for all of them. */
 export function restrictedLocationIds(db: AppDatabase, userId: string): string[] | undefined {
-  const scope = userLocationScope(db, userId)
-  if (!scope) return undefined
+  const outlets = userLocationScope(db, userId)
+  if (!outlets) return undefined
+  const scope = withArisanGroup(db, outlets)
   const live = queryAll<{ id: string }>(db, 'SELECT id FROM locations WHERE deleted_at IS NULL')
   return live.every(({ id }) => scope.includes(id)) ? undefined : scope
+}
+
+/** The arisan group has no phones of its own: the main outlet's officers take its money, and must be able to correct it. */
+function withArisanGroup(db: AppDatabase, outlets: string[]): string[] {
+  const arisan = arisanGroupLocationId(db)
+  return arisan && outlets.includes(findDefaultLocationId(db) ?? '') ? [...outlets, arisan] : outlets
 }
 
 /** A document without a location belongs to the default one. */

@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest'
+import { addLocation } from '../../access/testing'
+import { cancelBillPayment } from '../../billing/cancel-payment'
+import { listInvoicePayments } from '../../billing/invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { execute, queryAll } from '../../core/database'
+import { execute, queryAll, updateRows } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import { putSetting } from '../../core/settings'
 import { refreshMemberLinkInfo } from '../../group/link-info'
 import { saveDuesSettings } from '../../group/settings'
+import { loadSalesList } from '../../sales/answers/sales-list'
 import { runVivovSetup } from '../../setup/first-setup'
+import { anArisan } from '../../testing/arisan'
 import { aTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { listOpenDuesInvoices } from '../bills/dues-invoices'
@@ -18,7 +24,7 @@ import { createCampaign } from '../community/campaigns/create-campaign'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { generalFundId, listBookCashAccounts } from '../ledger/funds'
-import { readPastedList } from '../members/paste-members'
+import { readPastedList, saveMembersFromPaste } from '../members/paste-members'
 import { createArisanGroup, otherGroupLocation, switchGroupLocation } from './arisan-group'
 import { listArisanRounds } from './arisans'
 import { issueArisanRoundDeposits } from './deposits'
@@ -87,6 +93,25 @@ test('each of the two groups has its own cash, shifts and bills', async () => {
   switchGroupLocation(db, otherGroupLocation(db)!.id)
   expect(await books()).toEqual(main)
   expect(main.inHand).toBe(1_000_000)
+})
+
+test('an officer of the main outlet sees and corrects what he takes in the arisan group', async () => {
+  const { context, db, as } = await aGroup()
+  const admin = as('ADMIN')
+  const workAt = (id: string) =>
+    updateRows(db, 'users', { location_ids_json: JSON.stringify([id]) }, 'id = ?', [admin.user.id])
+  workAt(requireStoreLocationId(db))
+  switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
+  const members = saveMembersFromPaste(context, readPastedList(context, 'Ani\nBudi\nCitra').rows)
+  const [bill] = issueArisanRoundDeposits(context, anArisan(context, members).rounds[0])
+  payMemberInvoices(admin, { invoiceIds: [bill], amount: 50_000, method: 'CASH', key: 'k' })
+  expect(loadSalesList(admin, 'today', '').total).toBe(50_000)
+
+  const [payment] = listInvoicePayments(db, bill)
+  cancelBillPayment(admin, payment.id, 'Salah orang')
+  expect(computeVivovBalances(db).accounts.map(({ balance }) => balance)).toEqual([0, 0])
+  workAt(addLocation(db, 'Cabang Timur'))
+  expect(loadSalesList(admin, 'today', '').rows).toEqual([])
 })
 
 test("the main group's money neither asks the arisan group for a closing nor shuts out its old cash book", async () => {
