@@ -20,7 +20,7 @@ const misspeltDomains: Readonly<Record<string, string>> = {
 
 /** The address that was probably meant, when the domain is a known slip of the finger. */
 export function suggestEmailFix(text: string): string | undefined {
-  const [name, ...domain] = text.trim().toLowerCase().split('@')
-  const meant = name && misspeltDomains[domain.join('@')]
-  return meant ? `${name}@${meant}` : undefined
+  const [name, ...rest] = text.trim().toLowerCase().split('@')
+  const domain = rest.join('@')
+  return name && Object.hasOwn(misspeltDomains, domain) ? `${name}@${misspeltDomains[domain]}` : undefined
 }
