@@ -3,7 +3,7 @@ import { currentStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import type { SessionUser } from '../core/service-context'
 import { newNotFoundError } from '../shared/errors'
-import { parseJsonObject } from '../shared/json'
+import { isJsonObject, parseJsonObject } from '../shared/json'
 
 /** The officer with the role that holds on this device. Whether they may sign in is decided before. */
 export function loadSessionUser(db: AppDatabase, userId: string): SessionUser {
@@ -39,8 +39,8 @@ function resolveEffectiveRoleId(
 }
 
 function parseLocationRoles(json: string | null): Map<string, string> {
-  const roles = parseJsonObject<Record<string, unknown> | null>(json)
-  if (typeof roles !== 'object' || roles === null || Array.isArray(roles)) return new Map()
+  const roles = parseJsonObject(json)
+  if (!isJsonObject(roles)) return new Map()
   return new Map(
     Object.entries(roles).filter((entry): entry is [string, string] => {
       const [, roleId] = entry

@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database'
 import { getMeta, putMeta } from '../core/settings'
 import { nowIso } from '../core/time'
 import { summarizeError } from '../shared/error-summary'
+import { isJsonObject, parseJsonObject } from '../shared/json'
 
 const MOST_PENDING = 100
 const MOST_RECENT = 10
@@ -90,12 +91,8 @@ export function restorePendingErrors(log: ErrorLog, entries: readonly ErrorEntry
 export const copyErrorEntries = (log: ErrorLog): ErrorEntry[] => log.recent.map(entry => ({ ...entry }))
 
 function storedEntries(db: AppDatabase, key: string): ErrorEntry[] {
-  try {
-    const stored: unknown = JSON.parse(getMeta(db, key) ?? '[]')
-    return Array.isArray(stored) ? stored.flatMap(value => errorEntryFromJson(value) ?? []) : []
-  } catch {
-    return []
-  }
+  const stored = parseJsonObject(getMeta(db, key))
+  return Array.isArray(stored) ? stored.flatMap(value => errorEntryFromJson(value) ?? []) : []
 }
 
 const toJson = (entries: Iterable<ErrorEntry>) => JSON.stringify([...entries].map(errorEntryToJson))
@@ -112,8 +109,8 @@ export const errorEntryToJson = ({ hash, at, source, message, stack, count }: Er
 })
 
 function errorEntryFromJson(value: unknown): ErrorEntry | undefined {
-  if (typeof value !== 'object' || value === null) return undefined
-  const { hash, message, at, source, stack, count } = value as Record<string, unknown>
+  if (!isJsonObject(value)) return undefined
+  const { hash, message, at, source, stack, count } = value
   if (typeof hash !== 'string' || typeof message !== 'string') return undefined
   return {
     hash,

@@ -7,6 +7,7 @@ import type { Row } from '../core/schema/rows'
 import { hasPermission, requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
+import { trimToNull } from '../shared/text'
 import { ensureLocationDrawerAccount, insertAccountTransaction, requireActiveCashAccount } from './accounts'
 import { voidCommissionPayoutsOfExpense } from './commission-payouts'
 import { takeCashFromShift } from './shift-cash'
@@ -38,8 +39,8 @@ export function recordExpense(context: ServiceContext, input: ExpenseInput): Rec
   const category = input.category.trim()
   if (category === '') throw newInvalidError('Kategori wajib diisi')
   if (amount <= 0) throw newInvalidError('Nominal harus lebih dari 0')
-  const payee = input.payee?.trim() || null
-  const note = input.note?.trim() || null
+  const payee = trimToNull(input.payee)
+  const note = trimToNull(input.note)
   return inTransaction(db, () => {
     const locationId = requireStoreLocationId(db)
     const accountId = input.accountId || ensureLocationDrawerAccount(db, locationId)

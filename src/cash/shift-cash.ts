@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction, queryOne } from '../core/database'
+import { type AppDatabase, inTransaction } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
@@ -11,7 +11,7 @@ import {
   resolvePaymentCashAccountId,
 } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
-import { findOpenStaffShift, insertCashMovement, requireOpenShift, type Shift } from './shifts'
+import { findOpenStaffShift, insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 
 export interface CashMovementInput {
   type: CashDirection
@@ -90,7 +90,7 @@ export function takingBackFromShift(
   takeBack: () => void,
 ): void {
   const { db } = context
-  const shift = queryOne<Shift>(db, 'SELECT * FROM shifts WHERE id = ?', [shiftId])!
+  const shift = requireShift(db, shiftId)
   const held = () => expectedCash(computeShiftSummary(db, shift))
   const least = Math.min(0, held())
   takeBack()

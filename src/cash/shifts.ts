@@ -9,6 +9,7 @@ import { loadSyncSettings } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { inTheseBooks } from '../group/group-kind'
 import { AppError, newInvalidError } from '../shared/errors'
+import { trimToNull } from '../shared/text'
 import type { CashDirection } from './accounts'
 
 /** The time during which one officer keeps the cash of a location. */
@@ -73,7 +74,7 @@ export function openShift(context: ServiceContext, openingCash: number, note = '
         'Anda masih memiliki shift yang terbuka. Tutup shift tersebut terlebih dahulu.',
       )
     }
-    return insertOpenShift(context, 'OPEN', openingCash, note.trim() || null)
+    return insertOpenShift(context, 'OPEN', openingCash, trimToNull(note))
   })
 }
 

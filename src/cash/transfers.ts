@@ -4,6 +4,7 @@ import { newId } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { newInvalidError } from '../shared/errors'
+import { trimToNull } from '../shared/text'
 import { insertAccountTransaction, requireActiveCashAccount } from './accounts'
 import { takeCashFromShift } from './shift-cash'
 
@@ -28,7 +29,7 @@ export function transferBetweenAccounts(
     const to = requireActiveCashAccount(db, toAccountId)
     const id = newId()
     const at = nowIso()
-    const typedNote = note.trim() || null
+    const typedNote = trimToNull(note)
     const reason = typedNote ?? `Transfer ${from.name} → ${to.name}`
     for (const [account, direction] of [
       [from, 'OUT'],

@@ -1,4 +1,5 @@
 import { ApiError, AppError, NO_SERVER_TEXT } from '../shared/errors'
+import { isJsonObject } from '../shared/json'
 import type { AppDatabase } from './database'
 import type { DeviceIdentity } from './device-identity'
 import type { ServerCredential } from './server-credential'
@@ -216,8 +217,7 @@ function decodeJson(bytes: ArrayBuffer): unknown {
   }
 }
 
-const asObject = (value: unknown): Json =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Json) : {}
+const asObject = (value: unknown): Json => (isJsonObject(value) ? value : {})
 
 const authorization = (token?: string) => (token ? { authorization: `Bearer ${token}` } : undefined)
 

@@ -1,3 +1,4 @@
+import { isJsonObject } from '../shared/json'
 import type { AuditAction, AuditEntity } from '../shared/labels/activity'
 import { type AppDatabase, execute, sqlPlaceholders } from './database'
 import { currentStoreLocationId } from './device-location'
@@ -50,9 +51,9 @@ export function insertAuditLog(
 
 /** The log travels to every device and is read by many: contact data stays out of it. */
 function maskPersonalValue(value: unknown): unknown {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
-  const { phone, email } = value as Record<string, unknown>
-  const masked: Record<string, unknown> = { ...value }
+  if (!isJsonObject(value)) return value
+  const { phone, email } = value
+  const masked = { ...value }
   if (typeof phone === 'string') masked.phone = maskText(phone)
   if (typeof email === 'string' && email !== '') masked.email = '•••'
   return masked

@@ -4,6 +4,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError } from '../shared/errors'
+import { trimToNull } from '../shared/text'
 
 /** What a group says of itself, with its rules for receipts, taxes and discounts. */
 export type BusinessProfile = Row<'business_profile'>
@@ -79,6 +80,6 @@ const isWithin = (value: number | undefined, most: number) =>
   value === undefined || (Number.isInteger(value) && value >= 0 && value <= most)
 
 /** A text that was cleared is taken away; one that is not given stays. */
-const filled = (text: string | null | undefined) => (text === undefined ? undefined : text?.trim() || null)
+const filled = (text: string | null | undefined) => (text === undefined ? undefined : trimToNull(text))
 
 const flag = (value: boolean | undefined) => (value === undefined ? undefined : Number(value))

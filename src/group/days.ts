@@ -1,14 +1,14 @@
 import type { AppDatabase } from '../core/database'
 import { formatUtcTimestamp } from '../core/time'
 import { dateKeyInZone, zoneOffsets } from '../shared/dates'
-import { loadDuesSettings } from './settings'
+import { businessTimeZone } from './settings'
 
 /** The day on which an instant falls for the group. */
 export const localDateOf = (db: AppDatabase, instant: string): string => localDatesOf(db)(instant)
 
 /** Tells the group's day of thousands of instants quickly, as they mostly come in their order. */
 export function localDatesOf(db: AppDatabase): (instant: string) => string {
-  const { zone } = loadDuesSettings(db)
+  const zone = businessTimeZone(db)
   let lastHour = ''
   let day = ''
   return instant => {
@@ -29,6 +29,6 @@ export const groupZoneNoonTimestamp = (db: AppDatabase, day: string): string => 
 export const startOfDay = (db: AppDatabase, day: string): string => instantOf(db, day, '00:00')
 
 function instantOf(db: AppDatabase, day: string, time: string): string {
-  const { zone } = loadDuesSettings(db)
+  const zone = businessTimeZone(db)
   return formatUtcTimestamp(new Date(Date.parse(`${day}T${time}Z`) - zoneOffsets[zone] * 60_000))
 }

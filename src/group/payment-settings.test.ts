@@ -55,7 +55,7 @@ test('a new QRIS picture takes the place of the old one', async () => {
 
   group.env.session = group.as('CASHIER').user
   await expect(save(3)).rejects.toThrow('tidak memiliki akses')
-  await expect(group.ask('setup', 'savePayments', { qrisImagePath: null })).rejects.toThrow('akses')
+  await expect(group.ask('setup', 'savePayments', { clearQrisImage: true })).rejects.toThrow('akses')
   const settings = { qrisImagePath, mayChange: false }
   expect(await group.ask('setup', 'payments')).toMatchObject({ ...settings, hasQrisImage: true })
   group.files.delete(qrisImagePath!)

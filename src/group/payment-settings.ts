@@ -4,6 +4,7 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
+import { isJsonObject } from '../shared/json'
 import { type PaymentMethod, paymentMethods } from '../shared/labels/payments'
 import { loadDuesSettings, saveDuesSettings } from './settings'
 
@@ -31,17 +32,23 @@ export interface PaymentSettings {
   requireVerification: boolean
 }
 
-/** A field left out stays as it is; `null` takes the picture away. */
-export type PaymentSettingsChanges = Partial<
-  Omit<PaymentSettings, 'enabledMethods'> & { enabledMethods: readonly string[] }
->
+/** What is left out stays as it is. */
+export interface PaymentSettingsChanges {
+  enabledMethods?: readonly string[]
+  transferAccounts?: readonly TransferAccount[]
+  qrisImagePath?: string
+  clearQrisImage?: boolean
+  requireVerification?: boolean
+}
 
 export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
   const { enabledMethods, transferAccounts: own, qrisImagePath, requireVerification } = storedSettings(db)
   const transferAccounts = loadDuesSettings(db).transferAccounts ?? own
   return {
     enabledMethods: normalizePaymentMethods(Array.isArray(enabledMethods) ? enabledMethods : DEFAULT_METHODS),
-    transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isRecord).map(accountOf) : [],
+    transferAccounts: Array.isArray(transferAccounts)
+      ? transferAccounts.filter(isJsonObject).map(accountOf)
+      : [],
     qrisImagePath: typeof qrisImagePath === 'string' ? qrisImagePath : null,
     requireVerification: requireVerification !== false,
   }
@@ -59,11 +66,12 @@ export function savePaymentSettings(
   changes: PaymentSettingsChanges,
 ): PaymentSettings {
   requirePermission(context, 'settings.manage')
-  const { enabledMethods, transferAccounts, qrisImagePath, requireVerification } = changes
+  const { enabledMethods, transferAccounts, qrisImagePath, clearQrisImage, requireVerification } = changes
   const given = {
     ...(enabledMethods && { enabledMethods: normalizePaymentMethods(enabledMethods) }),
     ...(transferAccounts && { transferAccounts: checkAccounts(transferAccounts) }),
     ...(qrisImagePath !== undefined && { qrisImagePath }),
+    ...(clearQrisImage && { qrisImagePath: null }),
     ...(requireVerification !== undefined && { requireVerification }),
   }
   const { db, user } = context
@@ -139,11 +147,8 @@ type JsonRecord = Readonly<Record<string, unknown>>
 
 const storedSettings = (db: AppDatabase): JsonRecord => {
   const value = getSetting(db, KEY)
-  return isRecord(value) ? value : {}
+  return isJsonObject(value) ? value : {}
 }
-
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const accountOf = ({ bank, number, holder }: JsonRecord): TransferAccount => ({
   bank: String(bank ?? ''),

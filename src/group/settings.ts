@@ -6,6 +6,7 @@ import { appClock, nowIso } from '../core/time'
 import { dateKeyInZone, zoneOffsets } from '../shared/dates'
 import { newInvalidError } from '../shared/errors'
 import { type GroupKind, isGroupKind } from '../shared/group-kinds'
+import { isJsonObject } from '../shared/json'
 import { type GreetingCode, greetings, type WorshipCode, worshipWords } from '../shared/labels/group'
 
 /** What the group decided for itself. Where it decided nothing, the edition's defaults stand here. */
@@ -90,16 +91,16 @@ export function saveDuesSettings(db: AppDatabase, patch: Partial<DuesSettings>):
   putSetting(db, duesSettingsKey, { ...storedRecord(db), ...Object.fromEntries(given) }, nowIso())
 }
 
+export const businessTimeZone = (db: AppDatabase): string => loadDuesSettings(db).zone
+
 /** Today as the group counts it, whatever zone the phone is set to. */
-export const todayKeyInZone = (db: AppDatabase): string =>
-  dateKeyInZone(appClock(), loadDuesSettings(db).zone)
+export const todayKeyInZone = (db: AppDatabase): string => dateKeyInZone(appClock(), businessTimeZone(db))
 
 const storedRecord = (db: AppDatabase): JsonRecord => record(getSetting(db, duesSettingsKey)) ?? {}
 
 type JsonRecord = Readonly<Record<string, unknown>>
 
-const record = (value: unknown): JsonRecord | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : undefined
+const record = (value: unknown): JsonRecord | undefined => (isJsonObject(value) ? value : undefined)
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 

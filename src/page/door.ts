@@ -11,7 +11,7 @@ import {
 import type { AnswerOf, ArgsOf, Entry } from '../app/door'
 import type { Doors } from '../doors'
 import { AppError } from '../shared/errors'
-import { recordFault } from './fault-record'
+import { recordError } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
 import { hideMessage, noteChange, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
@@ -65,7 +65,7 @@ export function actQuietly<F extends Feature, E extends Named<F, 'write'>>(
 ): void {
   line()
     .ask(feature, entry, args)
-    .catch(error => recordFault(error, 'page'))
+    .catch(error => recordError(error, 'page'))
 }
 
 /** The answer to a question, kept fresh while it is on screen. */
@@ -153,7 +153,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       finish()
       return result
     } catch (error) {
-      recordFault(error, 'page')
+      recordError(error, 'page')
       if (!failed?.(error)) showErrorSnackbar(error)
       return undefined
     }

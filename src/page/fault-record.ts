@@ -2,7 +2,7 @@ import { faultSource } from '../shared/error-summary'
 import { reportFault, WorkerFault } from './line'
 
 /** Writes an error that a person was shown into the error log, unless it was the group's rules saying no. */
-export function recordFault(error: unknown, place: string): void {
+export function recordError(error: unknown, place: string): void {
   const source = faultSource(error, place)
   if (source) record(error, source)
 }

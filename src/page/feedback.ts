@@ -1,5 +1,5 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react'
-import { recordFault } from './fault-record'
+import { recordError } from './fault-record'
 import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
 
 /** Runs what is no action of a service, such as building a file to share. Its error is shown, and it gives none. */
@@ -12,7 +12,7 @@ export async function runWithFeedback<Result>(
     if (done) showInfoSnackbar(done)
     return result
   } catch (error) {
-    recordFault(error, 'page')
+    recordError(error, 'page')
     showErrorSnackbar(error)
     return undefined
   }

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import { claimStorage, takeOverStorage } from '../platform/tab-lock'
 import { errorMessageText } from '../shared/errors'
 import { answers, refreshAnswers } from './door'
-import { installGlobalErrorHooks, recordFault } from './fault-record'
+import { installGlobalErrorHooks, recordError } from './fault-record'
 import { line, openLine } from './line'
 import { StopPage } from './stop-page'
 
@@ -12,9 +12,9 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
   const place = document.getElementById('root')
   if (!place) return // index.html has said why the program can't run in this browser
   const root = createRoot(place, {
-    onCaughtError: error => recordFault(error, 'screen'),
+    onCaughtError: error => recordError(error, 'screen'),
     onUncaughtError(error) {
-      recordFault(error, 'screen')
+      recordError(error, 'screen')
       // React leaves nothing on screen. The worker stays: it still has to note the error.
       if (shown === program) show(<BrokenDown reason={errorMessageText(error)} />)
     },

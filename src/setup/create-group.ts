@@ -8,6 +8,7 @@ import { buildWizardListing, type MapStep, wizardListingMessage } from '../listi
 import { AppError } from '../shared/errors'
 import type { GroupKind } from '../shared/group-kinds'
 import { AppIdentity } from '../shared/identity'
+import { trimToNull } from '../shared/text'
 import { changeGroupKind } from './change-kind'
 import { setupBusiness } from './setup-business'
 import { recordTermsAcceptance } from './terms'
@@ -41,8 +42,8 @@ export async function createGroup(env: AppEnv, form: NewGroupForm): Promise<stri
   const { name, address, phone, kind, ownerName, username, pin, ownerPhone } = form
   const business = {
     name,
-    address: address.trim() || null,
-    phone: phone.trim() || null,
+    address: trimToNull(address),
+    phone: trimToNull(phone),
     businessType: AppIdentity.current.businessType,
   }
   const account = {

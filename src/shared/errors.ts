@@ -60,6 +60,7 @@ export function errorMessageText(error: unknown): string {
   if (error instanceof AppError) return error.message
   return `Terjadi kesalahan: ${error instanceof Error ? error.message : String(error)}`
 }
+
 /** For a record of why something failed. */
 export const errorText = (error: unknown): string =>
   error instanceof AppError ? error.message : String(error)

@@ -24,7 +24,7 @@ export interface GroupKindEntry {
 }
 
 /** Everything that varies by kind of group, in the order in which the kinds are offered. */
-export const groupKinds: readonly GroupKindEntry[] = [
+export const builtInGroupKinds: readonly GroupKindEntry[] = [
   {
     code: 'LINGKUNGAN',
     label: 'Lingkungan',
@@ -77,8 +77,9 @@ export const groupKinds: readonly GroupKindEntry[] = [
   },
 ]
 
-export const isGroupKind = (code: unknown): code is GroupKind => groupKinds.some(kind => kind.code === code)
+export const isGroupKind = (code: unknown): code is GroupKind =>
+  builtInGroupKinds.some(kind => kind.code === code)
 
 export function groupKindEntry(code: GroupKind): GroupKindEntry {
-  return groupKinds.find(kind => kind.code === code)!
+  return builtInGroupKinds.find(kind => kind.code === code)!
 }

@@ -1,6 +1,6 @@
 import { version } from '../../package.json'
 import { buildSettings } from './build-settings'
-import { type GroupKind, groupKinds } from './group-kinds'
+import { builtInGroupKinds, type GroupKind } from './group-kinds'
 import type { SystemRole } from './labels/access'
 
 /** The edition of the suite that runs: its names, colours and texts. */
@@ -67,7 +67,11 @@ export const editionProfileVivov: EditionProfile = {
   roleLabels: { CASHIER: 'Bendahara', PETUGAS: 'Penagih' },
   groupKindPicker: {
     question: 'Kelompok Anda apa?',
-    options: groupKinds.map(kind => ({ value: kind.code, label: kind.label, description: kind.subtitle })),
+    options: builtInGroupKinds.map(kind => ({
+      value: kind.code,
+      label: kind.label,
+      description: kind.subtitle,
+    })),
     defaultKind: 'LINGKUNGAN',
     note: 'Bisa diganti kapan saja di Pengaturan. Data tidak berubah.',
   },

@@ -29,8 +29,8 @@ export function parseJsonIdList(value: unknown): string[] | undefined {
 export const parseJsonStringList = (value: unknown): string[] | undefined => filledList(value)?.map(String)
 
 export function hasStaffCashAdvanceFlag(value: unknown): boolean {
-  const flags = parseJsonObject<Record<string, unknown> | null>(value)
-  return typeof flags === 'object' && flags?.staffKasbon != null
+  const flags = parseJsonObject(value)
+  return isJsonObject(flags) && flags.staffKasbon != null
 }
 
 function filledList(value: unknown): unknown[] | undefined {

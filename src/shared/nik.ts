@@ -1,5 +1,6 @@
 import { AppError } from './errors'
 import { nikWarning } from './labels/group'
+import { collapseSpaces } from './text'
 
 /*
  * The group's records travel to many phones. Free texts in them must not carry anybody's national identity number
@@ -23,7 +24,4 @@ const digitRuns = /\d[\d .-]{14,}\d/g
 
 /** The text without them; shorter numbers, such as telephones, stay. */
 export const removeNikNumbers = (text: string): string =>
-  text
-    .replace(digitRuns, run => (looksLikeNik(run) ? '' : run))
-    .replace(/\s+/g, ' ')
-    .trim()
+  collapseSpaces(text.replace(digitRuns, run => (looksLikeNik(run) ? '' : run)))

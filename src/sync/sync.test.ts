@@ -371,7 +371,7 @@ test('the server gets the QRIS picture and changed contacts once, and tells wher
   await run(a)
   await vi.waitFor(() => expect(server.files.find('qris')).toMatchObject({ contentType: 'image/jpeg' }))
   await vi.waitFor(async () => expect(await syncQrisImage(a.env)).toBe('SAME'))
-  savePaymentSettings(a.context, { qrisImagePath: null })
+  savePaymentSettings(a.context, { clearQrisImage: true })
   server.spoil('/qris', new Refusal(500, 'DOWN', ''))
   const passes = [await syncQrisImage(a.env), await syncQrisImage(a.env), await syncQrisImage(a.env)]
   expect([...passes, server.files.find('qris')]).toEqual(['FAILED', 'REMOVED', 'NONE', undefined])

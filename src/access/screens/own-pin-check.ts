@@ -1,6 +1,5 @@
 import { askOwnPin } from '../../page/dialogs/approval'
 import { useAction } from '../../page/door'
-
 import { AppError } from '../../shared/errors'
 
 /** Before a step that a phone left lying about must not allow: asks for the own PIN, answers whether it was right. */

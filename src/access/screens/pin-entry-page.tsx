@@ -20,7 +20,7 @@ export function PinEntryPage({ username, close }: PinEntryPageProps) {
   const officer = useAnswer('access', 'signInPage').officers.find(other => other.username === username)
   const wantsPush = useAnswer('support', 'wantsPush')
   const signIn = useAction('access', 'signIn')
-  const submit = (pin: string) => {
+  const submitStaffSignIn = (pin: string) => {
     if (wantsPush) askForPushPermission() // browsers ask only within a tap
     return signIn(username, pin)
   }
@@ -43,7 +43,7 @@ export function PinEntryPage({ username, close }: PinEntryPageProps) {
           </Button>
         </div>
         <MessagePlace />
-        <PinPad busy={signIn.busy} onSubmit={submit} />
+        <PinPad busy={signIn.busy} onSubmit={submitStaffSignIn} />
       </div>
     </div>
   )

@@ -5,6 +5,7 @@ import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
 import { Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
+import { differenceWords } from '../../shared/cash-count'
 import { formatRupiah } from '../../shared/money'
 import type { CountBounds } from '../count-bounds'
 import type { Shift } from '../shifts'
@@ -46,8 +47,6 @@ export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close 
 
 const Difference = ({ amount }: { amount: number }) => (
   <Text tone={amount === 0 ? 'success' : 'error'} testId="shift-difference">
-    {amount === 0
-      ? 'Pas, tidak ada selisih'
-      : `Selisih ${amount < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(amount))}`}
+    {amount === 0 ? 'Pas, tidak ada selisih' : `Selisih ${differenceWords(amount)}`}
   </Text>
 )

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { groupKinds } from '../../shared/group-kinds'
+import { builtInGroupKinds } from '../../shared/group-kinds'
 import { defaultClasses, feeTemplates, fundTemplates } from './vivov-templates'
 
 test('every fee offered at set-up has a price for each class and a fund to go to', () => {
-  for (const { code: kind, memberKind } of groupKinds) {
+  for (const { code: kind, memberKind } of builtInGroupKinds) {
     const classes = defaultClasses[kind]
     expect(classes.every(one => one.kind === memberKind)).toBe(true)
     for (const fee of feeTemplates[kind]) {

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react'
 import type { ApprovalCredentials } from '../../access/approvals'
 import { errorMessageText } from '../../shared/errors'
 import type { Success } from '../door'
-import { recordFault } from '../fault-record'
+import { recordError } from '../fault-record'
 import { useOneAtATime } from '../feedback'
 import { PinField, TextField } from '../fields/text-field'
 import { Stack } from '../layout/stacks'
@@ -98,7 +98,7 @@ function PinDialog({ frame, attempt, fields, close }: PinDialogProps) {
       close(true) // first, or it would take along the page that the action opens
       finish()
     } catch (error) {
-      recordFault(error, 'page')
+      recordError(error, 'page')
       setRefusal(errorMessageText(error))
       setCredentials(({ username }) => ({ username, pin: '' }))
     }

@@ -25,19 +25,19 @@ export function showErrorSnackbar(error: unknown) {
   queue.show({ text, kind: 'error', seconds, detail, report: reportOf(error) })
 }
 
-let takeProblemReport: ((message: string) => void) | undefined
+let reportProblemHook: ((message: string) => void) | undefined
 
 /** From now on unexpected errors offer "Laporkan". Gives the function that ends it. */
 export function offerProblemReports(take: (message: string) => void) {
-  takeProblemReport = take
+  reportProblemHook = take
   return () => {
-    if (takeProblemReport === take) takeProblemReport = undefined
+    if (reportProblemHook === take) reportProblemHook = undefined
   }
 }
 
 /** Reports an error that is our fault; none for the group's rules saying no, or when nobody takes reports. */
 export function reportOf(error: unknown) {
-  const take = takeProblemReport
+  const take = reportProblemHook
   return take && !(error instanceof AppError) ? () => take(errorMessageText(error)) : undefined
 }
 

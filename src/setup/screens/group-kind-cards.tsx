@@ -23,7 +23,7 @@ export function GroupKindCards({ value, onChange }: GroupKindCardsProps) {
     <div className={styles.cards} role="radiogroup" aria-label={question}>
       {options.map(option => (
         <label key={option.value} data-testid={`group-kind-${option.value}`}>
-          <RowBadge>{groupKindIcons[option.value]}</RowBadge>
+          <RowBadge>{kindIcons[option.value]}</RowBadge>
           <div>
             {option.label}
             <Note>{option.description}</Note>
@@ -40,7 +40,7 @@ export function GroupKindCards({ value, onChange }: GroupKindCardsProps) {
   )
 }
 
-export const groupKindIcons: Readonly<Record<GroupKind, ReactElement>> = {
+export const kindIcons: Readonly<Record<GroupKind, ReactElement>> = {
   LINGKUNGAN: <VillageIcon />,
   KOMUNITAS: <GroupsIcon />,
   ARISAN: <CasinoIcon />,

@@ -18,7 +18,7 @@ import { type Close, push } from '../../page/stack/stack'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { dataNote } from '../../shared/labels/group'
 import { formatPeriodLabel } from '../../shared/periods'
-import { groupKindIcons } from './group-kind-cards'
+import { kindIcons } from './group-kind-cards'
 import { PaymentSettingsScreen } from './payment-settings-screen'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
 import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
@@ -148,7 +148,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
         </>
       }
     >
-      <ListRow icon={groupKindIcons[kind]} title={groupName} detail={`${label}: ${subtitle}`} wholeDetail />
+      <ListRow icon={kindIcons[kind]} title={groupName} detail={`${label}: ${subtitle}`} wholeDetail />
       {sections.map(({ title, content }, place) => (
         <Stack key={title}>
           <SectionHeader title={`${place + 1}. ${title}`} />

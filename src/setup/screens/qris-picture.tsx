@@ -24,9 +24,9 @@ export function QrisPicture({ path, isHere, mayChange }: QrisPictureProps) {
     const picked = await takePhoto('GALLERY', limits)
     if (picked) saveImage(picked.bytes)
   }
-  const remove = async () => {
+  const removeQrisImage = async () => {
     if (await confirmDialog('Hapus gambar QRIS?', 'Hapus', { destructive: true }))
-      save({ qrisImagePath: null })
+      save({ clearQrisImage: true })
   }
   return (
     <>
@@ -40,7 +40,13 @@ export function QrisPicture({ path, isHere, mayChange }: QrisPictureProps) {
           Pilih gambar
         </Button>
         {path && (
-          <Button variant="text" disabled={!mayChange} onClick={remove} testId="pay-qris-remove" destructive>
+          <Button
+            variant="text"
+            disabled={!mayChange}
+            onClick={removeQrisImage}
+            testId="pay-qris-remove"
+            destructive
+          >
             Hapus
           </Button>
         )}

@@ -7,7 +7,7 @@ import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { offeredEntries } from '../../../page/stack/menu-entries'
-import { groupKinds } from '../../../shared/group-kinds'
+import { builtInGroupKinds } from '../../../shared/group-kinds'
 import { worshipWords } from '../../../shared/labels/group'
 import { settingsEntries, upperSettingsEntries } from './settings-entries'
 
@@ -29,7 +29,7 @@ export function GroupSettingsHub() {
       <SectionHeader title="Jenis kelompok" />
       <RadioRows
         label="Jenis kelompok"
-        options={groupKinds.map(({ code, label, subtitle }) => ({
+        options={builtInGroupKinds.map(({ code, label, subtitle }) => ({
           value: code,
           label,
           detail: subtitle,
