@@ -40,6 +40,8 @@ export function profileFormOf(profile: PublicProfile, address: string | null) {
     /** A point that nobody touches keeps its source and accuracy. */
     openedPoint: { text, locationSource, locationAccuracyM },
     serviceRadiusKm: serviceRadiusM === null ? '' : String(serviceRadiusM / 1000).replace('.', ','),
+    /** Of the service areas added since the editor opened. Only their keys are stored. */
+    areaNames: {} as Partial<Record<string, string>>,
     whatsapp: profile.whatsapp ?? '',
     instagram: social?.instagram ?? '',
     tiktok: social?.tiktok ?? '',
@@ -70,7 +72,8 @@ const refusal = (code: string, message: string, faults: ProfileFaults) =>
 
 /** What a hidden control still holds is left out. */
 function collectPublicProfileFromEditor(form: ProfileForm): PublicProfile {
-  const { address: _, point, openedPoint, serviceRadiusKm, instagram, tiktok, website, ...rest } = form
+  const { address, areaNames, point, openedPoint, serviceRadiusKm, instagram, tiktok, website, ...rest } =
+    form
   const { text: openedText, ...openedSource } = openedPoint
   const read = readPointEntry(point, form.countryCode)
   const isUntouched = read.locationSource !== null && point.text === openedText && !currentGpsPoint(point)

@@ -33,31 +33,30 @@ export function UseCurrentLocationButton({ onFix, retry, testId }: CurrentLocati
       isShown.current = false
     }
   }, [])
-  const locate = useTask(async () => {
+  const readGpsFix = useTask(async () => {
     const result = await locateCurrentPosition()
     if (!isShown.current) return
-    if (typeof result === 'string') showGpsProblem(result)
+    if (typeof result === 'string') push(close => <GpsProblemDialog problem={result} close={close} />)
     else onFix(result)
   })
   const label = retry ? 'Coba lagi' : 'Pakai lokasi saat ini'
   return (
-    <Button icon={<MyLocationIcon />} busy={locate.busy} onClick={locate} testId={testId}>
-      {locate.busy ? 'Mencari lokasi…' : label}
+    <Button icon={<MyLocationIcon />} busy={readGpsFix.busy} onClick={readGpsFix} testId={testId}>
+      {readGpsFix.busy ? 'Mencari lokasi…' : label}
     </Button>
   )
 }
 
 /** It only tells the way: a browser can't open the phone's settings. */
-const showGpsProblem = (problem: GpsProblem) =>
-  push(close => (
-    <DialogFrame
-      title="Lokasi belum didapat"
-      confirmLabel="Tutup"
-      cancelLabel={null}
-      onConfirm={close}
-      onCancel={close}
-      testId={`gps-problem-${problem}`}
-    >
-      {gpsProblemTexts[problem]}
-    </DialogFrame>
-  ))
+const GpsProblemDialog = ({ problem, close }: { problem: GpsProblem; close: () => void }) => (
+  <DialogFrame
+    title="Lokasi belum didapat"
+    confirmLabel="Tutup"
+    cancelLabel={null}
+    onConfirm={close}
+    onCancel={close}
+    testId={`gps-problem-${problem}`}
+  >
+    {gpsProblemTexts[problem]}
+  </DialogFrame>
+)

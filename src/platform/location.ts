@@ -11,7 +11,6 @@ const problems: Partial<Record<number, GpsProblem>> = { 1: 'denied', 2: 'service
 /** Where the phone is, as exactly as it can tell. The browser asks the person for leave when it has none. */
 export async function locateCurrentPosition(): Promise<GeoPointE6 | GpsProblem> {
   try {
-    if (await isRefusedForGood()) return 'deniedForever'
     const { coords } = await new Promise<GeolocationPosition>((resolve, reject) =>
       navigator.geolocation.getCurrentPosition(resolve, reject, {
         enableHighAccuracy: true,
@@ -24,10 +23,13 @@ export async function locateCurrentPosition(): Promise<GeoPointE6 | GpsProblem> 
       accuracyM: coords.accuracy,
     }
   } catch (error) {
-    return (error instanceof GeolocationPositionError && problems[error.code]) || 'failed'
+    const problem = problems[(error as GeolocationPositionError).code] ?? 'failed'
+    return problem === 'denied' && (await isRefusedForGood()) ? 'deniedForever' : problem
   }
 }
 
-/** Web views can't be asked about permissions. */
-const isRefusedForGood = async (): Promise<boolean> =>
-  (await navigator.permissions?.query({ name: 'geolocation' }))?.state === 'denied'
+/** "Block" holds from the first time on: the browser won't ask again. Web views can't be asked about permissions. */
+async function isRefusedForGood(): Promise<boolean> {
+  const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined)
+  return permission?.state === 'denied'
+}

@@ -11,8 +11,9 @@ import { profileFormOf } from '../editor-form'
 import { storedOrFirstProfile } from '../first-profile'
 import { todayOpeningSummary } from '../opening-hours'
 import { pendingPointProposalFromRow } from '../pending-point'
+import type { LocationRow } from '../profile'
 import { listPublicPriceCandidates } from '../public-prices'
-import { loadPublicProfilePushState } from '../push/state'
+import { loadPublicProfilePushState, type PublicProfilePushState } from '../push/state'
 import { listingSwitchDenial } from '../rights'
 import { consentReviewNeeded, requireEditableLocation } from '../save-profile'
 
@@ -25,7 +26,6 @@ export function loadPublicProfileEditorSeed(context: ServiceContext, locationId:
   // Of several outlets none can be assumed to be where the business is.
   const fallback = multiOutlet ? { address: null, phone: null } : business
   const isListed = row.public_listed === 1
-  const result = loadPublicProfilePushState(db).outlets[locationId]
   return {
     form: profileFormOf(
       storedOrFirstProfile(db, row, business.business_type),
@@ -43,15 +43,24 @@ export function loadPublicProfileEditorSeed(context: ServiceContext, locationId:
     switchDenial: listingSwitchDenial(context, isListed) ?? null,
     consentReviewNeeded: consentReviewNeeded(row),
     pendingPoint: pendingPointProposalFromRow(db, row),
-    status: {
-      url: result?.url ?? null,
-      warnings: result?.warnings ?? [],
-      push: publicProfilePushStatusLine(db),
-    },
+    status: listingStatusOf(db, row),
     /** None for an officer who may not choose them. */
     shownPrices: hasPermission(context, 'catalog.manage')
       ? unlessRefused(() => listPublicPriceCandidates(context), []).filter(({ shown }) => shown)
       : null,
+  }
+}
+
+/** What the directory last said of the outlet, and how the last push went. */
+function listingStatusOf(db: AppDatabase, row: LocationRow) {
+  const state = loadPublicProfilePushState(db)
+  const travelsBySync = state.cloud || syncEnabled(db)
+  // Then no new answer comes: the old one would show an outlet that has left the map as on it for ever.
+  const result = travelsBySync && row.public_listed !== 1 ? undefined : state.outlets[row.id]
+  return {
+    url: result?.url ?? null,
+    warnings: result?.warnings ?? [],
+    push: travelsBySync ? null : publicProfilePushStatusLine(state),
   }
 }
 
@@ -60,10 +69,8 @@ const failureReasons: Partial<Record<string, string>> = {
   NO_SERVER: 'aplikasi versi ini belum punya server',
 }
 
-function publicProfilePushStatusLine(db: AppDatabase): string | null {
-  const { cloud, failedAt, lastError, sentAt } = loadPublicProfilePushState(db)
+function publicProfilePushStatusLine({ failedAt, lastError, sentAt }: PublicProfilePushState): string | null {
   const site = buildSettings.directorySiteName
-  if (cloud || syncEnabled(db)) return null
   if (!failedAt) return sentAt && `Terakhir dikirim ke ${site} ${formatLocalStamp(sentAt)}.`
   const reason = failureReasons[lastError ?? ''] ?? 'belum tersambung ke internet atau server sibuk'
   return `Belum terkirim ke ${site} (${reason}). Dicoba lagi otomatis. Terakhir dicoba ${formatLocalStamp(failedAt)}.`

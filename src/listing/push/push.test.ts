@@ -125,3 +125,11 @@ test('with synchronisation nothing is sent, and the card keeps all but the sente
   expect(await pushAt('2025-03-10')).toBe('CLOUD')
   expect(server.calls).toHaveLength(calls)
 })
+
+test('an outlet that leaves the map by synchronisation is no longer said to be on it', async () => {
+  const { db, publish, save, status } = await aListedOutlet()
+  await publish()
+  saveSyncSettings(db, { enabled: true })
+  save({ listed: false })
+  expect(await status()).toEqual({ url: null, warnings: [], push: null })
+})

@@ -17,12 +17,12 @@ import { TickRows } from './choices'
 /** The types of a group. Those that stay keep their order, so that the main type survives. */
 export async function pickMainTypes(group: string, chosen: readonly string[]) {
   const title = `Jenis usaha · ${storeCategoryLabel(group)}`
-  const picked = await pickTypes({ title, offers: type => type.group === group, chosen })
+  const picked = await pickBusinessTypes({ title, offers: type => type.group === group, chosen })
   return picked && [...new Set([...chosen.filter(code => picked.includes(code)), ...picked])]
 }
 
 export const pickExtraTypes = (group: string, chosen: readonly string[]) =>
-  pickTypes({
+  pickBusinessTypes({
     title: `Juga melayani (maks. ${listingLimits.extraTypesMax}, kelompok lain)`,
     offers: type => type.group !== group && type.group !== OTHER_GROUP,
     chosen,
@@ -36,7 +36,7 @@ interface TypeWish {
   max?: number
 }
 
-const pickTypes = (wish: TypeWish) =>
+const pickBusinessTypes = (wish: TypeWish) =>
   push<readonly string[]>(close => <BusinessTypePicker {...wish} close={close} />)
 
 function BusinessTypePicker({

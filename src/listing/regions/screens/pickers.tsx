@@ -15,17 +15,19 @@ import { RegionSearchField } from './region-search-field'
 import { useLookup } from './use-lookup'
 
 export const pickServiceArea = (country: string) =>
-  push<RegionPick>(close => (
-    <PickerFrame title="Tambah area layanan" onCancel={close}>
-      <RegionSearchField country={country} onPick={close} autoFocus testId="pp-area-search" />
-    </PickerFrame>
-  ))
+  push<RegionPick>(close => <ServiceAreaDialog country={country} close={close} />)
 
 export const pickCountry = () => push<Country>(close => <CountryPicker close={close} />)
 
 /** One of the villages of a district. */
 export const pickVillage = (area: RegionRef) =>
   push<RegionRef>(close => <SubareaPicker area={area} close={close} />)
+
+const ServiceAreaDialog = ({ country, close }: { country: string; close: Close<RegionPick> }) => (
+  <PickerFrame title="Tambah area layanan" onCancel={close}>
+    <RegionSearchField country={country} onPick={close} autoFocus testId="pp-area-search" />
+  </PickerFrame>
+)
 
 /** Indonesia can always be chosen; the others are the server's. */
 function CountryPicker({ close }: { close: Close<Country> }) {

@@ -38,7 +38,7 @@ export function RegionSearchField({ country, onPick, autoFocus, testId }: Region
     setText('')
   }
   return (
-    <Stack gap="small">
+    <Stack gap="small" testId={`pp-region-${country}`}>
       <TextField
         label="Ketik kecamatan atau kota"
         hint={isIndonesiaCountry(country) ? 'mis. Cibiru' : 'mis. Kuala Lumpur'}

@@ -13,12 +13,12 @@ import { buildSettings } from '../../../shared/build-settings'
 import { formatDateLong, formatShortDateTime } from '../../../shared/dates'
 import { storeCategoryLabel } from '../../../shared/listing/categories'
 import type { ProfileForm } from '../../editor-form'
-import { type EditorProps, FaultLines, serviceLocationSummary } from './editor'
+import { type EditorProps, FieldErrorLines, serviceLocationSummary } from './editor'
 
 const site = buildSettings.directorySiteName
 
 export function FirstPublicationReviewBanner({ locationId }: { locationId: string }) {
-  const confirm = useAction('listing', 'confirmReview', {
+  const confirmListingReview = useAction('listing', 'confirmReview', {
     done: 'Terima kasih, data yang tampil sudah Anda periksa',
   })
   return (
@@ -29,8 +29,8 @@ export function FirstPublicationReviewBanner({ locationId }: { locationId: strin
       action={
         <Button
           variant="filled"
-          busy={confirm.busy}
-          onClick={() => confirm(locationId)}
+          busy={confirmListingReview.busy}
+          onClick={() => confirmListingReview(locationId)}
           testId="pp-review-ok"
         >
           Sudah sesuai
@@ -60,7 +60,7 @@ export function ListingSwitch({ editor, seed }: EditorProps) {
       </Note>
       {seed.switchDenial && <Note testId="pp-owner-only">{seed.switchDenial}</Note>}
       {listed && seed.listedAt && <Note>Dinyalakan {formatShortDateTime(seed.listedAt)}</Note>}
-      <FaultLines editor={editor} of={['listed']} />
+      <FieldErrorLines editor={editor} of={['listed']} />
     </Card>
   )
 }

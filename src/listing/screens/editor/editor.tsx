@@ -7,14 +7,14 @@ import type { ProfileForm } from '../../editor-form'
 import type { ProfileField } from '../../validation'
 
 /** What is stored, as it is now. */
-export type Seed = Answer<'listing', 'editor'>
+export type PublicProfileEditorSeed = Answer<'listing', 'editor'>
 
 /** What is being typed, with the faults of the last attempt to save it. */
-export type Editor = ReturnType<typeof useForm<ProfileForm, ProfileField>>
+export type PublicProfileEditorState = ReturnType<typeof useForm<ProfileForm, ProfileField>>
 
 export interface EditorProps {
-  editor: Editor
-  seed: Seed
+  editor: PublicProfileEditorState
+  seed: PublicProfileEditorSeed
 }
 
 /** "Cipadung, Cibiru, Kota Bandung, Jawa Barat" */
@@ -22,7 +22,13 @@ export const serviceLocationSummary = ({ subarea, area, city, region }: ProfileF
   [subarea, area, city, region].flatMap(level => level?.name || []).join(', ')
 
 /** The faults of what is no text field. Like a field they take the focus, and so come into view. */
-export const FaultLines = ({ editor, of }: { editor: Editor; of: readonly ProfileField[] }) =>
+export const FieldErrorLines = ({
+  editor,
+  of,
+}: {
+  editor: PublicProfileEditorState
+  of: readonly ProfileField[]
+}) =>
   of.map(
     field =>
       editor.faults[field] && (

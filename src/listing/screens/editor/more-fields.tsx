@@ -18,7 +18,13 @@ import { pickVillage } from '../../regions/screens/pickers'
 import type { ProfileField } from '../../validation'
 import { OptionChips } from '../choices'
 import { pickExtraTypes } from '../type-picker'
-import { type Editor, type EditorProps, FaultLines, RemoveButton, without } from './editor'
+import {
+  type EditorProps,
+  FieldErrorLines,
+  type PublicProfileEditorState,
+  RemoveButton,
+  without,
+} from './editor'
 import { ServiceAreas } from './service-areas'
 
 /** A fault in one of these opens the part that holds them. */
@@ -69,6 +75,7 @@ export function MoreFields({ editor, seed }: EditorProps) {
         testId="pp-postal"
       />
       {form.area && <Village editor={editor} area={form.area} />}
+      <FieldErrorLines editor={editor} of={['subarea']} />
 
       <SectionHeader title="Antar, jemput & panggilan" />
       <TextField
@@ -87,7 +94,7 @@ export function MoreFields({ editor, seed }: EditorProps) {
         <>
           <SectionHeader title="Format kelas" />
           <OptionChips {...field('classFormats')} label="Format kelas" options={classFormats} />
-          <FaultLines editor={editor} of={['classFormats']} />
+          <FieldErrorLines editor={editor} of={['classFormats']} />
         </>
       )}
       <SectionHeader title="Fasilitas" />
@@ -122,7 +129,7 @@ export function MoreFields({ editor, seed }: EditorProps) {
   )
 }
 
-function ExtraTypes({ editor, group }: { editor: Editor; group: string }) {
+function ExtraTypes({ editor, group }: { editor: PublicProfileEditorState; group: string }) {
   const { value: types, onChange } = editor.field('extraTypes')
   async function pick() {
     const picked = await pickExtraTypes(group, types)
@@ -150,12 +157,12 @@ function ExtraTypes({ editor, group }: { editor: Editor; group: string }) {
       <Button icon={<AddIcon />} onClick={pick} testId="pp-pick-extra">
         Tambah
       </Button>
-      <FaultLines editor={editor} of={['extraTypes']} />
+      <FieldErrorLines editor={editor} of={['extraTypes']} />
     </>
   )
 }
 
-function Village({ editor, area }: { editor: Editor; area: RegionRef }) {
+function Village({ editor, area }: { editor: PublicProfileEditorState; area: RegionRef }) {
   const { value: village, onChange } = editor.field('subarea')
   async function pick() {
     const picked = await pickVillage(area)
@@ -176,13 +183,16 @@ function Village({ editor, area }: { editor: Editor; area: RegionRef }) {
   )
 }
 
-function TemporaryClosing({ editor }: { editor: Editor }) {
+function TemporaryClosing({ editor }: { editor: PublicProfileEditorState }) {
   const { value: until, onChange } = editor.field('tempClosedUntil')
   async function pickClosedUntil() {
     const today = formatYmdKey(new Date())
-    const value = until && until < today ? today : until // a closing that is over lies before what can be picked
     const range = { first: today, last: addDaysToKey(today, 366) }
-    const day = await pickDay('Tutup sampai tanggal', { value, start: addDaysToKey(today, 7), ...range })
+    const day = await pickDay('Tutup sampai tanggal', {
+      value: until,
+      start: addDaysToKey(today, 7),
+      ...range,
+    })
     if (day) onChange(day)
   }
   return (
@@ -198,7 +208,7 @@ function TemporaryClosing({ editor }: { editor: Editor }) {
           </Button>
         )}
       </Inline>
-      <FaultLines editor={editor} of={['tempClosedUntil']} />
+      <FieldErrorLines editor={editor} of={['tempClosedUntil']} />
       {until && (
         <TextField
           {...editor.field('tempClosedNote')}

@@ -26,14 +26,14 @@ const priceLineOf = ({ price, unit }: PublicPriceItem) => formatRupiah(price) + 
 /** The prices that the directory shows. Every change is stored at once. */
 export function PriceList({ shown }: { shown: readonly PublicPriceItem[] }) {
   const show = useAction('listing', 'showPrices')
-  const showTop = useAction('listing', 'showTopPrices')
+  const pickBestSellerPrices = useAction('listing', 'showTopPrices')
   const ids = shown.map(({ id }) => id)
 
   function move(id: string, to: number) {
     const others = without(ids, id)
     show([...others.slice(0, to), id, ...others.slice(to)])
   }
-  async function pick() {
+  async function pickPublicPrices() {
     const picked = await push<readonly string[]>(close => <PricePicksSheet chosen={ids} close={close} />)
     if (picked) show(picked)
   }
@@ -78,10 +78,10 @@ export function PriceList({ shown }: { shown: readonly PublicPriceItem[] }) {
         </RowGroup>
       )}
       <ButtonRow>
-        <Button onClick={pick} testId="pp-prices-edit">
+        <Button onClick={pickPublicPrices} testId="pp-prices-edit">
           {shown.length > 0 ? 'Ubah item' : 'Pilih item'}
         </Button>
-        <Button busy={showTop.busy} onClick={showTop} testId="pp-prices-top">
+        <Button busy={pickBestSellerPrices.busy} onClick={pickBestSellerPrices} testId="pp-prices-top">
           Pilih 5 layanan paling laku
         </Button>
       </ButtonRow>

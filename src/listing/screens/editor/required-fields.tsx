@@ -18,10 +18,16 @@ import { RegionSearchField } from '../../regions/screens/region-search-field'
 import { GroupField, OptionChips } from '../choices'
 import { PointField } from '../point-field'
 import { pickMainTypes } from '../type-picker'
-import { type Editor, FaultLines, RemoveButton, serviceLocationSummary, without } from './editor'
+import {
+  FieldErrorLines,
+  type PublicProfileEditorState,
+  RemoveButton,
+  serviceLocationSummary,
+  without,
+} from './editor'
 
 /** What the map asks of every outlet. */
-export function RequiredFields({ editor }: { editor: Editor }) {
+export function RequiredFields({ editor }: { editor: PublicProfileEditorState }) {
   const { form, change, field, faults } = editor
   const changeGroup = (group: string) => {
     const extraTypes = form.extraTypes.filter(code => storeTypeGroupCode(code) !== group)
@@ -56,12 +62,12 @@ export function RequiredFields({ editor }: { editor: Editor }) {
 
       <SectionHeader title="Cara melayani" />
       <OptionChips {...field('serviceModes')} label="Cara melayani" options={serviceModes} testId="pp-mode" />
-      <FaultLines editor={editor} of={['serviceModes']} />
+      <FieldErrorLines editor={editor} of={['serviceModes']} />
     </>
   )
 }
 
-function MainTypes({ editor, group }: { editor: Editor; group: string }) {
+function MainTypes({ editor, group }: { editor: PublicProfileEditorState; group: string }) {
   const { value: types, onChange } = editor.field('types')
   async function pick() {
     const picked = await pickMainTypes(group, types)
@@ -106,7 +112,7 @@ function MainTypes({ editor, group }: { editor: Editor; group: string }) {
       <Button onClick={pick} testId="pp-pick-types">
         {types.length > 0 ? 'Ubah jenis usaha' : 'Pilih jenis usaha'}
       </Button>
-      <FaultLines editor={editor} of={['types']} />
+      <FieldErrorLines editor={editor} of={['types']} />
       {group === OTHER_GROUP && (
         <TextField
           {...editor.field('categorySuggestion')}
@@ -122,7 +128,7 @@ function MainTypes({ editor, group }: { editor: Editor; group: string }) {
 
 const regionFaults = ['countryCode', ...regionLevels] as const
 
-function RegionFields({ editor }: { editor: Editor }) {
+function RegionFields({ editor }: { editor: PublicProfileEditorState }) {
   const { form, change } = editor
   const { countryCode, timezone } = form
   // Only its code is stored.
@@ -165,7 +171,7 @@ function RegionFields({ editor }: { editor: Editor }) {
           />
         </RowGroup>
       )}
-      <FaultLines editor={editor} of={regionFaults} />
+      <FieldErrorLines editor={editor} of={regionFaults} />
     </>
   )
 }

@@ -1,5 +1,4 @@
 import AddIcon from 'icon:add'
-import { useState } from 'react'
 import { Button } from '../../../page/buttons/button'
 import { ask } from '../../../page/door'
 import { Stack } from '../../../page/layout/stacks'
@@ -11,27 +10,26 @@ import { listingLimits } from '../../../shared/listing/options'
 import { isIndonesiaCountry } from '../../../shared/listing/regions'
 import { pickServiceArea } from '../../regions/screens/pickers'
 import { useLookup } from '../../regions/screens/use-lookup'
-import { type Editor, FaultLines, RemoveButton, without } from './editor'
+import { FieldErrorLines, type PublicProfileEditorState, RemoveButton, without } from './editor'
 
 const { serviceAreasMax } = listingLimits
 
 /** Only their keys are stored: an area is named by the data set, or by the search that has just found it. */
-export function ServiceAreas({ editor }: { editor: Editor }) {
+export function ServiceAreas({ editor }: { editor: PublicProfileEditorState }) {
   const { value: areas, onChange } = editor.field('serviceAreas')
-  const { countryCode } = editor.form
+  const { countryCode, areaNames } = editor.form
   const atHome = isIndonesiaCountry(countryCode)
   const known = useLookup(() => ask('regions', 'labels', areas)).result
-  const [picked, setPicked] = useState<Record<string, string>>({})
   const serviceAreaLabel = (key: string) =>
-    picked[key] ?? known?.[key] ?? (atHome ? key : `Area ${key.slice(0, 6)}…`)
+    areaNames[key] ?? known?.[key] ?? (atHome ? key : `Area ${key.slice(0, 6)}…`)
 
-  async function add() {
+  async function addServiceArea() {
     if (areas.length >= serviceAreasMax) return showInfoSnackbar(`Area layanan maksimal ${serviceAreasMax}`)
     const pick = await pickServiceArea(countryCode)
     const deepest = pick && (pick.subarea ?? pick.area ?? pick.city ?? pick.region)
     const key = atHome ? deepest?.code : deepest?.id
     if (!pick || !key || areas.includes(key)) return
-    setPicked({ ...picked, [key]: pick.label })
+    editor.change({ areaNames: { ...areaNames, [key]: pick.label } })
     onChange([...areas, key])
   }
   return (
@@ -54,10 +52,10 @@ export function ServiceAreas({ editor }: { editor: Editor }) {
           ))}
         </RowGroup>
       )}
-      <Button icon={<AddIcon />} onClick={add} testId="pp-add-area">
+      <Button icon={<AddIcon />} onClick={addServiceArea} testId="pp-add-area">
         Tambah area
       </Button>
-      <FaultLines editor={editor} of={['serviceAreas']} />
+      <FieldErrorLines editor={editor} of={['serviceAreas']} />
     </>
   )
 }
