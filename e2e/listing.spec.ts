@@ -66,4 +66,12 @@ test('an owner puts the group on the map, at the point that the GPS gives', asyn
   await expect(page.getByTestId('pp-status')).toContainText('/toko/kota-bandung/rt-05-melati')
   const profile = { latitude_e6: -6_914_744, location_source: 'GPS', location_accuracy_m: 13 }
   expect(server.directory.received).toMatchObject([{ outlets: [{ profile }] }])
+
+  // A closing that is over lies before every day that can be picked: the calendar opens at today.
+  await tap('pp-more')
+  await tap('pp-closed-until')
+  await page.getByRole('button', { name: 'Hari ini' }).click()
+  await page.clock.setSystemTime(Date.now() + 70 * 86_400_000)
+  await tap('pp-closed-until')
+  await expect(page.locator('[aria-current=date]')).toBeFocused()
 })

@@ -1,5 +1,6 @@
 import { type ApiAccess, apiBaseUrl, callApi } from '../../core/api-client'
 import { AppError } from '../../shared/errors'
+import { AppIdentity } from '../../shared/identity'
 import { isJsonObject } from '../../shared/json'
 import {
   foldRegionText,
@@ -66,7 +67,9 @@ export async function searchRegionsOnline(
 async function lookUp(access: ApiAccess, path: string): Promise<RegionRecord[]> {
   try {
     const options = { timeoutMs: TIMEOUT_MS }
-    const reply = await callApi(access.client, apiBaseUrl(access), 'GET', `/api/geo/v1${path}`, options)
+    // The sample has no server of its own, and a lookup tells nothing of its books.
+    const server = apiBaseUrl(access) || AppIdentity.current.apiBaseAddress
+    const reply = await callApi(access.client, server, 'GET', `/api/geo/v1${path}`, options)
     const items = reply.items ?? []
     if (!Array.isArray(items) || !items.every(isJsonObject)) throw new TypeError(`${path}: bad items`)
     return items

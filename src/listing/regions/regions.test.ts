@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildRegionsFile } from '../../../scripts/regions-file.mjs'
+import { AppIdentity, editionProfileVivov } from '../../shared/identity'
 import { connect } from '../../testing/connected'
 import { aPhone } from '../../testing/group'
 import { ref } from '../testing'
@@ -74,6 +75,15 @@ test('villages, countries and places abroad come from the server, and say so wit
   server.off = true
   expect(await phone.ask('regions', 'search', 'k-', 'MY')).toEqual([])
   await expect(phone.ask('regions', 'villages', cibiru)).rejects.toMatchObject({ code: 'OFFLINE' })
+})
+
+test('books without a server of their own, as the sample’s, ask that of the build', async () => {
+  const phone = await aPhone()
+  connect(phone)
+  AppIdentity.use({ ...editionProfileVivov, apiBaseAddress: phone.env.apiAccess.baseAddress })
+  onTestFinished(() => AppIdentity.use(editionProfileVivov))
+  Object.assign(phone.env.apiAccess, { baseAddress: '' })
+  expect(await phone.ask('regions', 'countries')).toHaveLength(2)
 })
 
 test('a village found abroad brings its district along', async () => {

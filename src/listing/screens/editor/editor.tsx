@@ -1,8 +1,12 @@
 import CloseIcon from 'icon:close'
+import type { ReactNode } from 'react'
 import { IconButton } from '../../../page/buttons/button'
 import type { Answer } from '../../../page/door'
 import type { useForm } from '../../../page/fields/form'
-import { Note } from '../../../page/layout/text'
+import { Stack } from '../../../page/layout/stacks'
+import { Heading, Note } from '../../../page/layout/text'
+import { ListRow } from '../../../page/rows/list-row'
+import { RowGroup } from '../../../page/rows/row-group'
 import type { ProfileForm } from '../../editor-form'
 import type { ProfileField } from '../../validation'
 
@@ -38,6 +42,39 @@ export const FieldErrorLines = ({
           </Note>
         </div>
       ),
+  )
+
+/** What stands above a list of choices. */
+export const ListHeading = ({ title, children: hint }: { title: string; children: ReactNode }) => (
+  <Stack gap="none">
+    <Heading size="small" level={3}>
+      {title}
+    </Heading>
+    <Note>{hint}</Note>
+  </Stack>
+)
+
+interface ChosenRowsProps {
+  value: readonly string[]
+  onChange: (value: readonly string[]) => void
+  labelOf: (key: string) => string
+  /** Each row carries it with "-" and its key. */
+  testId: string
+}
+
+/** What was picked elsewhere, each with a button to take it out again. */
+export const ChosenRows = ({ value, onChange, labelOf, testId }: ChosenRowsProps) =>
+  value.length > 0 && (
+    <RowGroup>
+      {value.map(key => (
+        <ListRow
+          key={key}
+          title={labelOf(key)}
+          action={<RemoveButton onClick={() => onChange(without(value, key))} />}
+          testId={`${testId}-${key}`}
+        />
+      ))}
+    </RowGroup>
   )
 
 export const RemoveButton = ({ label = 'Hapus', onClick }: { label?: string; onClick: () => void }) => (

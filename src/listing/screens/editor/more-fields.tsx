@@ -5,8 +5,7 @@ import { Button } from '../../../page/buttons/button'
 import { SwitchRow } from '../../../page/fields/choice-rows'
 import { pickDay } from '../../../page/fields/day-sheet'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
-import { Inline, Stack } from '../../../page/layout/stacks'
-import { Heading, Note } from '../../../page/layout/text'
+import { Inline } from '../../../page/layout/stacks'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -19,11 +18,12 @@ import type { ProfileField } from '../../validation'
 import { OptionChips } from '../choices'
 import { pickExtraTypes } from '../type-picker'
 import {
+  ChosenRows,
   type EditorProps,
   FieldErrorLines,
+  ListHeading,
   type PublicProfileEditorState,
   RemoveButton,
-  without,
 } from './editor'
 import { ServiceAreas } from './service-areas'
 
@@ -137,23 +137,10 @@ function ExtraTypes({ editor, group }: { editor: PublicProfileEditorState; group
   }
   return (
     <>
-      <Stack gap="none">
-        <Heading size="small" level={3}>
-          Juga melayani
-        </Heading>
-        <Note>Jenis usaha dari kelompok lain, maks. {limits.extraTypesMax} (mis. laundry + cuci motor).</Note>
-      </Stack>
-      {types.length > 0 && (
-        <RowGroup>
-          {types.map(code => (
-            <ListRow
-              key={code}
-              title={storeCategoryLabel(code)}
-              action={<RemoveButton onClick={() => onChange(without(types, code))} />}
-            />
-          ))}
-        </RowGroup>
-      )}
+      <ListHeading title="Juga melayani">
+        Jenis usaha dari kelompok lain, maks. {limits.extraTypesMax} (mis. laundry + cuci motor).
+      </ListHeading>
+      <ChosenRows value={types} onChange={onChange} labelOf={storeCategoryLabel} testId="pp-extra" />
       <Button icon={<AddIcon />} onClick={pick} testId="pp-pick-extra">
         Tambah
       </Button>

@@ -2,6 +2,7 @@ import NewPlaceIcon from 'icon:add_location_alt'
 import { Button } from '../../../page/buttons/button'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
+import { Inline } from '../../../page/layout/stacks'
 import { Note, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { formatShortDateTime } from '../../../shared/dates'
@@ -37,17 +38,19 @@ export function PendingPointCard({ proposal, onApproved }: PendingPointProps) {
       action={
         <>
           <CheckOnMapButton point={proposal} testId={`pending-map-${id}`} />
-          <Button variant="text" busy={reject.busy} onClick={askAndReject} testId={`pending-reject-${id}`}>
-            Tolak
-          </Button>
-          <Button
-            variant="filled"
-            busy={approve.busy}
-            onClick={() => approve(id, true, at)}
-            testId={`pending-approve-${id}`}
-          >
-            Setujui
-          </Button>
+          <Inline>
+            <Button variant="text" busy={reject.busy} onClick={askAndReject} testId={`pending-reject-${id}`}>
+              Tolak
+            </Button>
+            <Button
+              variant="filled"
+              busy={approve.busy}
+              onClick={() => approve(id, true, at)}
+              testId={`pending-approve-${id}`}
+            >
+              Setujui
+            </Button>
+          </Inline>
         </>
       }
     >

@@ -4,8 +4,8 @@ import MainStarIcon from 'icon:star-fill'
 import { useState } from 'react'
 import { Button, IconButton } from '../../../page/buttons/button'
 import { TextField } from '../../../page/fields/text-field'
-import { Beside, Stack } from '../../../page/layout/stacks'
-import { Heading, Note, Text } from '../../../page/layout/text'
+import { Beside } from '../../../page/layout/stacks'
+import { Text } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
@@ -20,6 +20,7 @@ import { PointField } from '../point-field'
 import { pickMainTypes } from '../type-picker'
 import {
   FieldErrorLines,
+  ListHeading,
   type PublicProfileEditorState,
   RemoveButton,
   serviceLocationSummary,
@@ -75,16 +76,11 @@ function MainTypes({ editor, group }: { editor: PublicProfileEditorState; group:
   }
   return (
     <>
-      <Stack gap="none">
-        <Heading size="small" level={3}>
-          Jenis usaha
-        </Heading>
-        <Note>
-          {types.length < 2
-            ? 'Boleh lebih dari satu.'
-            : 'Yang pertama tampil di kartu. Ketuk ★ untuk menjadikan utama.'}
-        </Note>
-      </Stack>
+      <ListHeading title="Jenis usaha">
+        {types.length < 2
+          ? 'Boleh lebih dari satu.'
+          : 'Yang pertama tampil di kartu. Ketuk ★ untuk menjadikan utama.'}
+      </ListHeading>
       {types.length > 0 && (
         <RowGroup>
           {types.map((code, place) => (

@@ -1,16 +1,12 @@
 import AddIcon from 'icon:add'
 import { Button } from '../../../page/buttons/button'
 import { ask } from '../../../page/door'
-import { Stack } from '../../../page/layout/stacks'
-import { Heading, Note } from '../../../page/layout/text'
 import { showInfoSnackbar } from '../../../page/messages/messages'
-import { ListRow } from '../../../page/rows/list-row'
-import { RowGroup } from '../../../page/rows/row-group'
 import { listingLimits } from '../../../shared/listing/options'
 import { isIndonesiaCountry } from '../../../shared/listing/regions'
 import { pickServiceArea } from '../../regions/screens/pickers'
 import { useLookup } from '../../regions/screens/use-lookup'
-import { FieldErrorLines, type PublicProfileEditorState, RemoveButton, without } from './editor'
+import { ChosenRows, FieldErrorLines, ListHeading, type PublicProfileEditorState } from './editor'
 
 const { serviceAreasMax } = listingLimits
 
@@ -34,24 +30,10 @@ export function ServiceAreas({ editor }: { editor: PublicProfileEditorState }) {
   }
   return (
     <>
-      <Stack gap="none">
-        <Heading size="small" level={3}>
-          Area layanan ({areas.length}/{serviceAreasMax})
-        </Heading>
-        <Note>Kota / kecamatan yang dilayani. Pelanggan di dalam jarak atau area ini bisa memesan.</Note>
-      </Stack>
-      {areas.length > 0 && (
-        <RowGroup>
-          {areas.map(key => (
-            <ListRow
-              key={key}
-              title={serviceAreaLabel(key)}
-              action={<RemoveButton onClick={() => onChange(without(areas, key))} />}
-              testId={`pp-area-${key}`}
-            />
-          ))}
-        </RowGroup>
-      )}
+      <ListHeading title={`Area layanan (${areas.length}/${serviceAreasMax})`}>
+        Kota / kecamatan yang dilayani. Pelanggan di dalam jarak atau area ini bisa memesan.
+      </ListHeading>
+      <ChosenRows value={areas} onChange={onChange} labelOf={serviceAreaLabel} testId="pp-area" />
       <Button icon={<AddIcon />} onClick={addServiceArea} testId="pp-add-area">
         Tambah area
       </Button>
