@@ -1,13 +1,11 @@
 import { expect, test as withoutServer } from '@playwright/test'
-import { createGroup, owner, setUpHouses, typePin } from './steps'
+import { createGroup, owner, setUpHouses, switchSyncOn, typePin } from './steps'
 import { test } from './with-server'
 
 test('an emergency goes out, and its notification leads to who needs help', async ({ page, server }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 4, B: 2 })
-  await page.getByTestId('home-sync').click()
-  await page.getByTestId('sync-on').click()
-  await expect(page.getByTestId('sync-device')).toContainText('A1')
+  await switchSyncOn(page)
   await page.goBack()
 
   await page.getByTestId('home-announce').click()

@@ -1,6 +1,16 @@
 import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
-import { createGroup, issueBills, openSettings, owner, savePayment, setUpHouses, signIn } from './steps'
+import {
+  createGroup,
+  downloadOf,
+  issueBills,
+  openSettings,
+  owner,
+  pickFile,
+  setUpHouses,
+  signIn,
+  takePayment,
+} from './steps'
 
 test('a backup leaves the phone as a file, and is restored on another with the same balances', async ({
   page,
@@ -9,10 +19,7 @@ test('a backup leaves the phone as a file, and is restored on another with the s
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
   await issueBills(page)
-  await page.getByTestId('home-receive').click()
-  await page.getByTestId(/^pay-room-A1-/).click()
-  await savePayment(page)
-  await page.getByTestId('pay-close').click()
+  await takePayment(page, 'A1')
   const balances = await balancesOf(page)
   expect(balances).toContain('Rp85.000')
 
@@ -20,17 +27,13 @@ test('a backup leaves the phone as a file, and is restored on another with the s
   await openSettings(page, 'backup')
   await page.getByTestId('backup-now').click()
   await page.getByTestId('backup-file').filter({ hasNotText: 'auto' }).click()
-  const downloading = page.waitForEvent('download')
-  await page.getByTestId('backup-share').click()
-  const download = await downloading
+  const download = await downloadOf(page, 'backup-share')
   expect(download.suggestedFilename()).toMatch(/^lumeka-\d{8}-\d{6}\.sqlite$/)
 
   const other = await phone.open()
   await other.goto('/')
   await other.getByTestId('welcome-restore').click()
-  const choosing = other.waitForEvent('filechooser')
-  await other.getByTestId('backup-from-file').click()
-  await (await choosing).setFiles(await download.path())
+  await pickFile(other, 'backup-from-file', await download.path())
   await expect(other.getByText('RT 05 Melati · 2 tagihan · 1 transaksi.')).toBeVisible()
   await other.getByRole('button', { name: 'Pulihkan', exact: true }).click()
   await signIn(other, owner.username, owner.pin)

@@ -1,8 +1,7 @@
 import { expect, test } from '@playwright/test'
-import { addStaff, createGroup, lock, openSettings, owner, setUpHouses, signIn } from './steps'
+import { approveAsOwner, createGroup, passToTreasurer, setUpHouses } from './steps'
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/')
   await createGroup(page)
   await setUpHouses(page, { A: 3 })
 })
@@ -76,12 +75,7 @@ test("a mandatory campaign's bills go into the send queue", async ({ page }) => 
 })
 
 test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ page }) => {
-  await openSettings(page, 'staff')
-  await addStaff(page, 'Rina', 'CASHIER', '2468')
-  await page.goBack()
-  await page.goBack()
-  await lock(page)
-  await signIn(page, 'rina', '2468')
+  await passToTreasurer(page, 'Rina', '2468')
 
   await page.getByTestId('nav-members').click()
   await page.getByTestId('members-search').fill('A-2')
@@ -96,9 +90,7 @@ test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ 
   await page.getByTestId('nav-home').click()
   await page.getByTestId('home-reliefs-waiting').click()
   await page.getByTestId(/^relief-approve-/).click()
-  await page.getByTestId('ketua-user').fill(owner.username)
-  await page.getByTestId('ketua-pin-field').fill(owner.pin)
-  await page.getByTestId('ketua-ok').click()
+  await approveAsOwner(page)
   await expect(page.getByTestId('reliefs-empty')).toBeVisible()
   await page.getByTestId('reliefs-filter-DISETUJUI').click()
   await expect(page.getByTestId('reliefs')).toContainText('Disetujui')

@@ -1,6 +1,18 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { addStaff, createGroup, lock, openSettings, owner, setUpHouses, signIn } from './steps'
+import {
+  addStaff,
+  approveAsOwner,
+  createGroup,
+  downloadOf,
+  lock,
+  openSettings,
+  owner,
+  passToTreasurer,
+  recordIncome,
+  setUpHouses,
+  signIn,
+} from './steps'
 
 /** The books go by the worker's clock, which the page's doesn't reach. */
 const letAMonthEnd = (page: Page) =>
@@ -11,31 +23,14 @@ const letAMonthEnd = (page: Page) =>
     })
   })
 
-async function downloadOf(page: Page, button: string) {
-  const downloading = page.waitForEvent('download')
-  await page.getByTestId(button).click()
-  return downloading
-}
-
 test('the treasurer counts and explains, the chair checks by PIN, and the report goes out', async ({
   page,
 }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
-  await openSettings(page, 'staff')
-  await addStaff(page, 'Budi', 'CASHIER', '4321')
-  await page.goBack()
-  await page.goBack()
-  await lock(page)
-  await signIn(page, 'budi', '4321')
+  await passToTreasurer(page, 'Budi', '4321')
   await page.getByTestId('nav-cash').click()
-  await page.getByTestId('cash-income').click()
-  await page.getByTestId('income-amount').fill('200000')
-  await page
-    .getByTestId(/^income-fund-/)
-    .first()
-    .click()
-  await page.getByTestId('income-save').click()
+  await recordIncome(page, 200_000)
   await expect(page.getByTestId('cash-total')).toContainText('Rp200.000')
 
   await lock(page)
@@ -53,9 +48,7 @@ test('the treasurer counts and explains, the chair checks by PIN, and the report
   await page.getByTestId('close-send').click()
   await expect(page.getByTestId('close-status')).toHaveText('Menunggu diperiksa Ketua')
   await page.getByTestId('close-approve-pin').click()
-  await page.getByTestId('ketua-user').fill(owner.username)
-  await page.getByTestId('ketua-pin-field').fill(owner.pin)
-  await page.getByTestId('ketua-ok').click()
+  await approveAsOwner(page)
   await page.getByTestId('close-publish').click()
   await page.getByTestId('close-publish-ok').click()
   await expect(page.getByTestId('close-status')).toContainText('Terbit, terkunci')

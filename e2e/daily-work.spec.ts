@@ -2,11 +2,13 @@ import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
 import {
   addStaff,
+  choosePayer,
   createGroup,
   issueBills,
   lock,
   openSettings,
   owner,
+  pickFile,
   savePayment,
   setUpHouses,
   signIn,
@@ -65,9 +67,7 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
   const expense = page.getByTestId('expense-form')
   await expense.getByRole('button', { name: 'Kas umum' }).click()
   await expense.getByRole('button', { name: 'Rekening kelompok' }).click()
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByTestId('expense-gallery').click()
-  await (await chooser).setFiles('public/icon-192.png')
+  await pickFile(page, 'expense-gallery', 'public/icon-192.png')
   await expect(page.getByTestId('expense-photo')).toBeVisible()
   await page.getByTestId('expense-save').click()
   await expect(page.getByText('Uang keluar tercatat')).toBeVisible()
@@ -123,11 +123,6 @@ test('a collector sees only the own block, takes cash there and hands it over', 
   await signIn(page, owner.username, owner.pin)
   await expectCash(page, MONTHLY, { 'Tunai Bendahara': MONTHLY })
 })
-
-async function choosePayer(page: Page, house: string): Promise<void> {
-  await page.getByTestId('home-receive').click()
-  await page.getByTestId(new RegExp(`^pay-room-${house}-`)).click()
-}
 
 /** Looks into the cash tab: what is there in all, and where it is. */
 async function expectCash(page: Page, total: string, places: Record<string, string>): Promise<void> {

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, openSettings } from './steps'
+import { createGroup, openSettings, pickFile } from './steps'
 
 async function pick(page: Page, button: string, file: string | string[]): Promise<void> {
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByTestId(button).click()
-  await (await chooser).setFiles(
+  await pickFile(
+    page,
+    button,
     typeof file === 'string'
       ? file
       : { name: 'daftar.csv', mimeType: 'text/csv', buffer: Buffer.from(file.join('\n')) },

@@ -1,14 +1,13 @@
 import { expect, test } from '@playwright/test'
 import {
-  addStaff,
+  choosePayer,
   createGroup,
   issueBills,
   lock,
-  openSettings,
   owner,
+  passToTreasurer,
   savePayment,
   setUpHouses,
-  signIn,
 } from './steps'
 
 test('on a small phone lists and warnings are in sight, and back leads to the first tab', async ({
@@ -25,8 +24,7 @@ test('on a small phone lists and warnings are in sight, and back leads to the fi
   await page.getByTestId('nav-members').click()
   await expect(page.getByTestId('house-A-1')).toBeInViewport({ ratio: 0.99 })
   await page.goBack()
-  await page.getByTestId('home-receive').click()
-  await page.getByTestId(/^pay-room-A1-/).click()
+  await choosePayer(page, 'A1')
   await page.getByTestId('pay-amount').fill('850000')
   await expect(page.getByTestId('pay-hint')).toBeInViewport({ ratio: 0.99 })
   await savePayment(page)
@@ -40,12 +38,7 @@ test("a wrong PIN leaves the chair's dialog open, and no message is left for the
 }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 1 })
-  await openSettings(page, 'staff')
-  await addStaff(page, 'Budi', 'CASHIER', '4321')
-  await page.goBack()
-  await page.goBack()
-  await lock(page)
-  await signIn(page, 'budi', '4321')
+  await passToTreasurer(page, 'Budi', '4321')
 
   await page.getByTestId('nav-cash').click()
   await page.getByTestId('cash-move').click()

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { aLinkRequest } from '../src/testing/link-requests'
-import { createGroup, issueBills, setUpHouses } from './steps'
+import { createGroup, issueBills, setUpHouses, switchSyncOn } from './steps'
 import { test } from './with-server'
 
 test("a resident's proof arrives with its picture and is accepted; another is rejected", async ({
@@ -11,9 +11,7 @@ test("a resident's proof arrives with its picture and is accepted; another is re
   await createGroup(page)
   await setUpHouses(page, { A: 1 })
   await issueBills(page)
-  await page.getByTestId('home-sync').click()
-  await page.getByTestId('sync-on').click()
-  await expect(page.getByTestId('sync-device')).toContainText('A1')
+  await switchSyncOn(page)
   await expect.poll(() => idOf('bill_invoices') && idOf('vivov_members')).toBeDefined()
 
   const sender = { member_id: idOf('vivov_members'), typed_name: 'Pak Budi' }

@@ -28,7 +28,7 @@ function pairPrinter(): void {
   Object.defineProperty(Navigator.prototype, 'serial', { value: serial })
 }
 
-async function takePayment(page: Page) {
+async function payFirstBill(page: Page) {
   await setUpHouses(page, { A: 1 })
   await issueBills(page)
   await page.getByTestId('nav-members').click()
@@ -58,7 +58,7 @@ test('with a printer the resident gets a kuitansi on paper, and the shift its re
   await page.goBack()
   await page.goBack()
 
-  await (await takePayment(page)).getByText('Cetak').click()
+  await (await payFirstBill(page)).getByText('Cetak').click()
   await expect(page.getByText('Kuitansi tercetak di printer')).toBeVisible()
   expect(await page.evaluate('printed')).toMatch(/KWT-\d{8}-0001/)
   await closeShift(page)
@@ -72,7 +72,7 @@ test('a browser that reaches no printer offers a file and shares the recap', asy
     navigator.canShare = () => true
   })
   await createGroup(page)
-  await expect(await takePayment(page)).toHaveText('PDF')
+  await expect(await payFirstBill(page)).toHaveText('PDF')
   await closeShift(page)
   await expect.poll(() => page.evaluate('window.shared')).toContain('REKAP SHIFT')
 })

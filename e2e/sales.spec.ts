@@ -1,17 +1,5 @@
-import { expect, type Page, test } from '@playwright/test'
-import { addStaff, createGroup, openSettings, setUpHouses, signIn } from './steps'
-
-async function recordIncome(page: Page, amount: number, method: string): Promise<void> {
-  await page.getByTestId('cash-income').click()
-  await page.getByTestId('income-amount').fill(String(amount))
-  await page
-    .getByTestId(/^income-fund-/)
-    .first()
-    .click()
-  await page.getByTestId(`income-method-${method}`).click()
-  await page.getByTestId('income-save').click()
-  await expect(page.getByTestId('income-form')).toBeHidden()
-}
+import { expect, test } from '@playwright/test'
+import { createGroup, passToTreasurer, pickFile, recordIncome, setUpHouses, signIn } from './steps'
 
 test('income that was typed wrongly is returned or voided, and a transfer gets its proof', async ({
   page,
@@ -19,9 +7,9 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
   await page.getByTestId('nav-cash').click()
-  await recordIncome(page, 50_000, 'CASH')
+  await recordIncome(page, 50_000)
   await recordIncome(page, 30_000, 'TRANSFER')
-  await recordIncome(page, 20_000, 'CASH')
+  await recordIncome(page, 20_000)
   await page.getByTestId('nav-home').click()
   await page.getByTestId('home-sales').click()
   const rows = page.getByTestId('sales-list').getByRole('listitem')
@@ -55,9 +43,7 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
 
   await rows.nth(1).click()
   await page.getByTestId(/^proof-add-/).click()
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByTestId('proof-gallery').click()
-  await (await chooser).setFiles({
+  await pickFile(page, 'proof-gallery', {
     name: 'bukti.png',
     mimeType: 'image/png',
     buffer: await page.screenshot(),
@@ -80,12 +66,9 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
 test('a treasurer needs a supervisor to void, and a shift to give cash back', async ({ page }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
-  await openSettings(page, 'staff')
-  await addStaff(page, 'Hendra', 'CASHIER', '5678')
-  await page.reload()
-  await signIn(page, 'hendra', '5678')
+  await passToTreasurer(page, 'Hendra', '5678')
   await page.getByTestId('nav-cash').click()
-  await recordIncome(page, 50_000, 'CASH')
+  await recordIncome(page, 50_000)
   await page.getByTestId('nav-home').click()
   const openSale = async () => {
     await page.getByTestId('home-sales').click()

@@ -7,6 +7,7 @@ import {
   lock,
   openSettings,
   owner,
+  pickFile,
   setUpHouses,
   signIn,
 } from './steps'
@@ -56,9 +57,7 @@ test('a treasurer sets up the group and comes back to it, without a network', as
   await expect(page.getByText('Profil disimpan')).toBeVisible()
 
   await page.getByTestId('settings-payments').click()
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByTestId('pay-qris-pick').click()
-  await (await chooser).setFiles('public/icon-192.png')
+  await pickFile(page, 'pay-qris-pick', 'public/icon-192.png')
   const picture = page.getByRole('img', { name: 'Gambar QRIS' })
   await expect(picture).toHaveJSProperty('naturalWidth', 192)
   await page.goBack()

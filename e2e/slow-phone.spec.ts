@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, issueBills, openSettings, savePayment, setUpHouses } from './steps'
+import { createGroup, issueBills, openSettings, savePayment, setUpHouses, takePayment } from './steps'
 
 async function slowDown(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -57,10 +57,7 @@ test('a tab that opens again never shows the money of before', async ({ page }) 
   const total = page.getByTestId('cash-total')
   await expect(total).toContainText('Saldo kasRp0')
   await page.getByTestId('nav-home').click()
-  await page.getByTestId('home-receive').click()
-  await page.getByTestId(/^pay-room-A1-/).click()
-  await savePayment(page)
-  await page.getByTestId('pay-close').click()
+  await takePayment(page, 'A1')
   await slowDown(page)
   await total.evaluate(card => {
     function watch() {

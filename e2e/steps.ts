@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import { type Download, expect, type FileChooser, type Page } from '@playwright/test'
 
 /** What `createGroup` fills in; the owner signs in with these. */
 export const owner = { username: 'sari', pin: '1234' }
@@ -49,11 +49,37 @@ export async function issueBills(page: Page): Promise<void> {
   await page.getByTestId('nav-home').click()
 }
 
+/** From the home to the payment form of a house, such as "A1". */
+export async function choosePayer(page: Page, house: string): Promise<void> {
+  await page.getByTestId('home-receive').click()
+  await page.getByTestId(new RegExp(`^pay-room-${house}-`)).click()
+}
+
+/** From the home, a house pays its bill in cash; ends on the home. */
+export async function takePayment(page: Page, house: string): Promise<void> {
+  await choosePayer(page, house)
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+}
+
 /** On the payment form, from the filled-in fields to the recorded payment. */
 export async function savePayment(page: Page): Promise<void> {
   await page.getByTestId('pay-save').click()
   await page.getByTestId('pay-undo-skip').click()
   await expect(page.getByTestId('pay-done')).toBeVisible()
+}
+
+/** On the cash tab: other income, into the first fund. */
+export async function recordIncome(page: Page, amount: number, method = 'CASH'): Promise<void> {
+  await page.getByTestId('cash-income').click()
+  await page.getByTestId('income-amount').fill(String(amount))
+  await page
+    .getByTestId(/^income-fund-/)
+    .first()
+    .click()
+  await page.getByTestId(`income-method-${method}`).click()
+  await page.getByTestId('income-save').click()
+  await expect(page.getByTestId('income-form')).toBeHidden()
 }
 
 /** Picks the officer on the sign-in screen and types the PIN; ends on the home. */
@@ -91,6 +117,44 @@ export async function addStaff(page: Page, name: string, role: string, pin: stri
   await page.getByTestId('staff-repeatedPin').fill(pin)
   await page.getByTestId('staff-save').click()
   await expect(page.getByTestId(`staff-${name.toLowerCase()}`)).toBeVisible()
+}
+
+/** From the owner's home to the home of a new treasurer, who needs approvals where the owner needs none. */
+export async function passToTreasurer(page: Page, name: string, pin: string): Promise<void> {
+  await openSettings(page, 'staff')
+  await addStaff(page, name, 'CASHIER', pin)
+  await page.goBack()
+  await page.goBack()
+  await lock(page)
+  await signIn(page, name.toLowerCase(), pin)
+}
+
+/** In the dialog that asks for the chair. */
+export async function approveAsOwner(page: Page): Promise<void> {
+  await page.getByTestId('ketua-user').fill(owner.username)
+  await page.getByTestId('ketua-pin-field').fill(owner.pin)
+  await page.getByTestId('ketua-ok').click()
+}
+
+/** From the home; ends on the page of the synchronisation, with this as the group's first phone. */
+export async function switchSyncOn(page: Page): Promise<void> {
+  await page.getByTestId('home-sync').click()
+  await page.getByTestId('sync-on').click()
+  await expect(page.getByTestId('sync-device')).toContainText('A1')
+}
+
+type Files = Parameters<FileChooser['setFiles']>[0]
+
+export async function pickFile(page: Page, button: string, file: Files): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId(button).click()
+  await (await chooser).setFiles(file)
+}
+
+export async function downloadOf(page: Page, button: string): Promise<Download> {
+  const downloading = page.waitForEvent('download')
+  await page.getByTestId(button).click()
+  return downloading
 }
 
 /** Ends the network for good, once the program is on the phone. */

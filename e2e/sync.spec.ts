@@ -1,6 +1,6 @@
 import { expect, type Page, test as withoutServer } from '@playwright/test'
 import type { StandIn } from '../src/testing/server/stand-in'
-import { createGroup, openSettings, owner, setUpHouses, signIn } from './steps'
+import { createGroup, openSettings, owner, setUpHouses, signIn, switchSyncOn } from './steps'
 import { test } from './with-server'
 
 test('a second phone joins, also when it is closed by force half-way; a third thinks better of it', async ({
@@ -13,9 +13,7 @@ test('a second phone joins, also when it is closed by force half-way; a third th
   test.slow() // three phones, one of them started twice
   await createGroup(page)
   await setUpHouses(page, { A: 60 })
-  await page.getByTestId('home-sync').click()
-  await page.getByTestId('sync-on').click()
-  await expect(page.getByTestId('sync-device')).toContainText('A1')
+  await switchSyncOn(page)
 
   await joinHalfWay(await phone.open(), await joinCode(page), server)
   await phone.kill()
