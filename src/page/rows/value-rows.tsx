@@ -38,13 +38,21 @@ interface TabularAmountRowProps {
   value: string
   small?: boolean
   bold?: boolean
+  /** A part of the line above it. */
+  indented?: boolean
   testId?: string
 }
 
 /** One line of a report: the figures of lines below one another stand in columns. */
-export function TabularAmountRow({ label, value, small, bold, testId }: TabularAmountRowProps) {
+export function TabularAmountRow({ label, value, small, bold, indented, testId }: TabularAmountRowProps) {
   return (
-    <div className={styles.reportLine} data-small={small} data-bold={bold} data-testid={testId}>
+    <div
+      className={styles.reportLine}
+      data-small={small}
+      data-bold={bold}
+      data-indented={indented}
+      data-testid={testId}
+    >
       <span>{label}</span>
       <span>{value}</span>
     </div>

@@ -7,7 +7,7 @@ import { FigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
-import { RowBlock, RowGroup } from '../../../page/rows/row-group'
+import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { StatusChip } from '../../../page/rows/status-chip'
 import { push } from '../../../page/stack/stack'
@@ -105,17 +105,16 @@ function Deposits({ round: { deposits, canTakeMoney }, ticked, onTick }: Deposit
       />
       <RowGroup>
         {toTick.map(({ memberId, code, label, rest }) => (
-          <RowBlock key={memberId}>
-            <CheckRow
-              label={label}
-              detail={`Belum bayar ${formatRupiah(rest)}`}
-              value={ticked.includes(memberId)}
-              onChange={on =>
-                onTick(before => (on ? [...before, memberId] : before.filter(id => id !== memberId)))
-              }
-              testId={`round-tick-${code}`}
-            />
-          </RowBlock>
+          <CheckRow
+            key={memberId}
+            label={label}
+            detail={`Belum bayar ${formatRupiah(rest)}`}
+            value={ticked.includes(memberId)}
+            onChange={on =>
+              onTick(before => (on ? [...before, memberId] : before.filter(id => id !== memberId)))
+            }
+            testId={`round-tick-${code}`}
+          />
         ))}
         {others.map(({ billId, code, label, amount, rest }) => (
           <ListRow

@@ -9,6 +9,7 @@ import { type Answer, ask, useAction } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { Stack } from '../../../page/layout/stacks'
+import { NoticeCard } from '../../../page/rows/notice-card'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
@@ -72,7 +73,7 @@ function HandOver({ round }: { round: Round }) {
   const handOver = useTask(async () => {
     const question = await ask('arisan', 'payoutQuestion', round.id)
     if (await guardMoneyInShift())
-      await push<void>(close => <PayoutDialog roundId={round.id} question={question} close={close} />)
+      await push<void>(close => <PayoutDialog round={round} question={question} close={close} />)
   })
   return (
     <MainAction icon={<HandOverIcon />} busy={handOver.busy} onClick={() => handOver()} testId="round-payout">
@@ -82,24 +83,25 @@ function HandOver({ round }: { round: Round }) {
 }
 
 interface PayoutDialogProps {
-  roundId: string
+  round: Round
   question: Answer<'arisan', 'payoutQuestion'>
   close: Close<void>
 }
 
 function PayoutDialog({
-  roundId,
+  round,
   question: { winner, collected, cut, deducted, envelope },
   close,
 }: PayoutDialogProps) {
   const payOut = useAction('arisan', 'payOut', { done: 'Dana diserahkan', then: () => close() })
+  const missing = round.deposits.reduce((sum, { amount }) => sum + amount, 0) - collected
   return (
     <DialogFrame
       title={`Serahkan dana ke ${winner.names}?`}
       confirmLabel="Serahkan"
       confirmTestId="round-payout-ok"
       busy={payOut.busy}
-      onConfirm={() => payOut(roundId)}
+      onConfirm={() => payOut(round.id)}
       onCancel={close}
     >
       <Stack gap="none">
@@ -110,6 +112,11 @@ function PayoutDialog({
         )}
         <LabelValueRow label="Isi amplop" value={formatRupiah(envelope)} emphasis testId="round-envelope" />
       </Stack>
+      {missing > 0 && (
+        <NoticeCard tone="warning" testId="round-missing">
+          Setoran {formatRupiah(missing)} belum masuk dan tidak ikut diserahkan.
+        </NoticeCard>
+      )}
     </DialogFrame>
   )
 }

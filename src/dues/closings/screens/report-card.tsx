@@ -36,5 +36,5 @@ export function ReportCard(report: Closing['report']) {
 const groupRow = ({ label, amount }: GroupLine) => balanceRow({ id: label, name: label, amount })
 
 const balanceRow = ({ id, name, amount }: ReportBalanceLine) => (
-  <TabularAmountRow key={id} label={name} value={formatRupiah(amount)} />
+  <TabularAmountRow key={id} label={name} value={formatRupiah(amount)} indented />
 )

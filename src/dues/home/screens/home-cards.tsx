@@ -224,11 +224,12 @@ function WaitingReliefsCard() {
 }
 
 const EndingReliefCards = ({ figures }: HomeCardProps) =>
-  figures.endingReliefs.map(({ id, memberId, text }) => (
+  figures.endingReliefs.map(({ id, memberId, text, detail }) => (
     <NewsCard
       key={id}
       icon={<ReliefEndIcon />}
       title={text}
+      detail={detail}
       onClick={() => push(() => <MemberDetailScreen memberId={memberId} />)}
       testId={`home-relief-ending-${id}`}
     />

@@ -62,8 +62,14 @@ export function MembersTab() {
           Golongan
         </Button>
       </ActionRow>
-      <ChipLine>
-        {blocks && (
+      <FilterChip
+        label="Tampilkan yang pindah / berhenti"
+        value={showAll}
+        onChange={setShowAll}
+        testId="members-all"
+      />
+      {blocks && (
+        <ChipLine>
           <MonthChips
             label="Bulan"
             value={month ?? currentMonth}
@@ -72,14 +78,8 @@ export function MembersTab() {
             count={3}
             testId="board-month"
           />
-        )}
-        <FilterChip
-          label="Tampilkan yang pindah / berhenti"
-          value={showAll}
-          onChange={setShowAll}
-          testId="members-all"
-        />
-      </ChipLine>
+        </ChipLine>
+      )}
       {blocks && blocks.length > 0 && <HouseBoard blocks={blocks} />}
       {members && members.length > 0 && <MemberList members={members} />}
       {(blocks ?? members)?.length === 0 && (

@@ -1,4 +1,4 @@
-import SavingsIcon from 'icon:savings'
+import SavingsIcon from 'icon:money_bag'
 import { ListRow } from '../../../../page/rows/list-row'
 import { NoticeCard } from '../../../../page/rows/notice-card'
 import { RowGroup } from '../../../../page/rows/row-group'

@@ -1,5 +1,5 @@
 import ChatIcon from 'icon:chat'
-import LeftoverIcon from 'icon:savings'
+import LeftoverIcon from 'icon:money_bag'
 import SendIcon from 'icon:send'
 import GiftIcon from 'icon:volunteer_activism'
 import { Button, ButtonRow } from '../../../../page/buttons/button'
