@@ -30,8 +30,14 @@ export interface SyncService {
 
 /** What only the features know about two versions of their rows. */
 export interface MergeRules {
-  /** Takes back what this phone did offline, where a row that is new to it shows that another phone did it first. */
-  withdrawRivals(db: AppDatabase, table: string, id: string, row: Record<string, unknown>): void
+  /** Takes back what this phone did offline, where a pulled row shows that another phone did it first. */
+  withdrawRivals(
+    db: AppDatabase,
+    table: string,
+    id: string,
+    row: Record<string, unknown>,
+    isNew: boolean,
+  ): void
   /** Whether a value only stands in until somebody knows the real one. */
   isPlaceholder(table: string, column: string, value: unknown): boolean
   /** Gives a member another code, as one from another phone has the same. */

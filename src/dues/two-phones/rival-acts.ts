@@ -17,7 +17,11 @@ export function withdrawRivals(
   table: string,
   id: string,
   pulled: Record<string, unknown>,
+  isNew: boolean,
 ): void {
+  if (table === 'vivov_closings' && pulled.status === 'TERBIT')
+    withdrawReport(db, id, String(pulled.text_hash))
+  if (!isNew) return
   if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
   if ((table !== 'sales' && table !== 'bill_payments') || !isWaiting(db, table, id)) return
   const mine = queryOne<BillPayment>(db, `SELECT * FROM ${table} WHERE id = ?`, [id])
@@ -26,6 +30,15 @@ export function withdrawRivals(
   if (table === 'sales') withdrawSale(db, id)
   else if (mine.sale_id) withdrawSale(db, mine.sale_id)
   else withdrawBillPayment(db, mine)
+}
+
+/** With what its count differed by: no report would ever tell that money. */
+function withdrawReport(db: AppDatabase, closingId: string, standingHash: string): void {
+  const rival = "SELECT 1 FROM vivov_closings WHERE id = ? AND status = 'TERBIT' AND text_hash <> ?"
+  if (!isWaiting(db, 'vivov_closings', closingId) || !queryOne(db, rival, [closingId, standingHash])) return
+  withdrawEntries(db, ['vivov_close_diff'], closingId)
+  withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
+  withdraw(db, 'vivov_closings', 'id = ?', closingId)
 }
 
 function withdrawSale(db: AppDatabase, saleId: string): void {

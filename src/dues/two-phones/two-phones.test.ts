@@ -19,6 +19,7 @@ import { customerCreditBalance } from '../../customers/credit'
 import { createCustomer } from '../../customers/customers'
 import { expireOldPoints } from '../../customers/loyalty-expiry'
 import { postLoyaltyPoints } from '../../customers/loyalty-points'
+import { listActiveOfficers } from '../../group/officers'
 import { loadDuesSettings, mergeDuesSettings } from '../../group/settings'
 import { voidSale } from '../../sales/corrections/void'
 import { runVivovSetup } from '../../setup/first-setup'
@@ -31,7 +32,10 @@ import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from '../cashbook/expenses'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { recordOtherIncome } from '../cashbook/other-income'
-import { publishClosing } from '../closings/closing-steps'
+import { publishClosing, recordClosingActualCash } from '../closings/closing-steps'
+import { agreeHandover, finishHandover, startHandover } from '../closings/officers/handovers'
+import { addOfficer } from '../closings/officers/officer-terms'
+import { loadClosingReport } from '../closings/report/reports'
 import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
 import { listMemberClasses } from '../members/classes'
@@ -176,6 +180,43 @@ test.each<[string, Act, Act, { paid: number; credit: number; total: number }]>([
   expect(first).toMatchObject({ total, bills: [{}, { paid }] })
   expect(first.funds.at(-1)).toMatchObject({ id: TITIPAN, balance: credit + 30_000 })
   expect(first.credits).toEqual([credit, 30_000].filter(amount => amount > 0).sort())
+})
+
+test.each([
+  { first: 125_000, second: 120_000, begun: true },
+  { first: 130_000, second: 120_000, begun: false },
+  { first: 125_000, second: 130_000, begun: true },
+])(
+  'two phones publish one month with other counts (%o): one report stands, and the books agree with it',
+  async ({ first, second, begun }) => {
+    const { phones, meet } = await twoOfflinePhones()
+    const [{ id: account }] = listBookCashAccounts(phones[0].db)
+    if (begun) {
+      recordClosingActualCash(phones[0], '2025-01', { actual: {}, reason: '' })
+      await meet()
+    }
+    for (const [index, counted] of [first, second].entries()) {
+      moveClock(`2025-02-0${index + 3}`)
+      publishClosing(phones[index], '2025-01', {
+        count: { actual: { [account]: counted }, reason: 'dihitung' },
+      })
+    }
+    await meet()
+    expect(loadClosingReport(phones[1], '2025-01').closing.total).toBe(first)
+    const { total, funds } = booksOf(phones[1])
+    expect([total, funds.reduce((sum, { balance }) => sum + balance, 0)]).toEqual([first, first])
+  },
+)
+
+test('a handover that is finished on both phones gives the group one successor', async () => {
+  const group = await aNewGroup()
+  const officer = addOfficer(group.context, { name: 'Bu Ani', position: 'BENDAHARA', userId: null })
+  const id = startHandover(group.context, officer, 'Pak Dedi')
+  for (const side of ['LAMA', 'BARU'] as const) agreeHandover(group.context, id, side)
+  const { phones, meet } = await shared(group)
+  for (const phone of phones) finishHandover(phone, id)
+  await meet()
+  expect(listActiveOfficers(phones[0].db)).toMatchObject([{ name: 'Pak Dedi' }])
 })
 
 test('what was paid twice becomes credit once an officer says that both are right', async () => {
