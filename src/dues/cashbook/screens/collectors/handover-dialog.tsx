@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { DialogFrame } from '../../../../page/dialogs/dialog-frame'
+import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { useAction } from '../../../../page/door'
 import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { TextField } from '../../../../page/fields/text-field'
@@ -21,13 +22,19 @@ export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
     done: 'Kas sudah disetor ke bendahara',
     then: () => close(),
   })
+  // One zero too many would stand in the books as income, and a handover can't be taken back.
+  async function confirmAndHandOver(amount: number) {
+    const body = `${differenceText(amount, recorded)} dari yang tercatat. Selisihnya masuk ke buku kas dan tidak bisa dibatalkan.`
+    if (amount <= 2 * recorded || (await confirmDialog(`Setor ${formatRupiah(amount)}?`, 'Setor', { body })))
+      await handOver(amount, note)
+  }
   return (
     <DialogFrame
       title="Setor ke bendahara"
       confirmLabel="Setor"
       confirmTestId="handover-ok"
       confirmDisabled={counted === null}
-      onConfirm={() => handOver(counted!, note)}
+      onConfirm={() => confirmAndHandOver(counted!)}
       onCancel={close}
       busy={handOver.busy}
       testId="handover-dialog"
