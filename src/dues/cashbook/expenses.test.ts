@@ -148,6 +148,7 @@ test('more than a fund holds moves only with the chair’s consent', () => {
     [{ toId: move.fromId, fromId: move.fromId, amount: -30_000 }, 'Nominal harus lebih dari 0'],
     [{ fromId: general }, 'Pos dana asal dan tujuan harus berbeda'],
     [{ fromId: general, toId: security, reason: 'ya' }, 'Tulis alasan pindah pos dana'],
+    [{ fromId: general, toId: security, reason: 'a.n. 3201234567890123' }, 'seperti NIK'],
     [{ toId: 'TITIPAN' }, 'Pilih pos dana'],
   ] as const)
     expect(() => moveBetweenFunds(treasurer, { ...move, ...changes })).toThrow(message)

@@ -4,6 +4,7 @@ import { inTransaction } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
+import { rejectUnbrokenNik } from '../../shared/nik'
 import { fundBalance } from '../ledger/balances'
 import { insertFundMove } from '../ledger/fund-moves'
 import { listActiveFunds } from '../ledger/funds'
@@ -34,6 +35,7 @@ export function moveBetweenFunds(
   if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
   if (fromId === toId) throw newInvalidError('Pos dana asal dan tujuan harus berbeda')
   if (reason.length < 3) throw newInvalidError('Tulis alasan pindah pos dana')
+  rejectUnbrokenNik(reason)
   return inTransaction(db, () => {
     const id = insertFundMove(context, { fromId, toId, amount, reason, approvedBy })
     insertAuditLog(db, user.id, 'VIVOV_FUND_MOVE', 'vivov_fund_moves', {

@@ -5,6 +5,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { newInvalidError } from '../../shared/errors'
+import { closingWords } from '../../shared/labels/closings'
 import { formatRupiah } from '../../shared/money'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
@@ -31,6 +32,7 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
   requirePermission(context, 'settings.manage')
   if (hasPublishedClosing(db))
     throw newInvalidError('Buku kas sudah pernah ditutup. Saldo awal tidak bisa diubah lagi.')
+  requireNoReportWithChair(db)
   if ([...Object.values(accounts), ...Object.values(funds)].some(amount => amount < 0))
     throw newInvalidError('Saldo awal tidak boleh minus')
   const onAccounts = sumOf(accounts)
@@ -85,3 +87,13 @@ export const hasPublishedClosing = (db: AppDatabase): boolean =>
     "SELECT 1 FROM vivov_closings WHERE status = 'TERBIT' AND deleted_at IS NULL AND location_id = ?",
     [requireStoreLocationId(db)],
   ) !== undefined
+
+/**
+ * A report is published as it was sent, and each later one opens where that ended. Opening balances are no entries that
+ * could be told late: changed now, they would be missing in all reports.
+ */
+export function requireNoReportWithChair(db: AppDatabase): void {
+  const sent =
+    'SELECT 1 FROM vivov_closings WHERE snapshot_json IS NOT NULL AND deleted_at IS NULL AND location_id = ?'
+  if (queryOne(db, sent, [requireStoreLocationId(db)])) throw newInvalidError(closingWords.withChair)
+}

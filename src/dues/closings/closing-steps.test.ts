@@ -1,7 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { execute, queryAll, queryOne } from '../../core/database'
 import { closingWords } from '../../shared/labels/closings'
+import { aTable } from '../../testing/files'
 import { moveClock, PIN } from '../../testing/group'
+import { importOldCashBook } from '../cashbook/old-book/import-old-book'
+import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { computeVivovBalances } from '../ledger/balances'
 import { loadClosingPage } from './answers/closing-page'
 import {
@@ -158,4 +161,18 @@ test('no difference is booked behind a report that is out already', () => {
   expect(() => publishClosing(g.treasurer, APRIL, { count: g.shortCount, ...skipping })).toThrow(
     'Laporan Mei 2024 sudah terbit',
   )
+})
+
+test('the opening balances stay as they are while the chair has the first report', () => {
+  const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;')
+  const changes = [
+    () => saveOpeningBalances(g.context, { [g.cash]: 600_000, [g.bank]: 0 }, { [g.general]: 600_000 }),
+    () => importOldCashBook(g.context, oldBook, g.cash),
+  ]
+  sendClosingForReview(g.treasurer, APRIL)
+  for (const change of changes) expect(change).toThrow('sedang diperiksa Ketua')
+  requestClosingFix(g.chair, APRIL, 'Saldo awal salah')
+  for (const change of changes) change()
+  publishClosing(g.treasurer, APRIL, skipping)
+  expect(loadClosingReport(g.treasurer, APRIL).closing.total).toBe(850_000)
 })

@@ -10,10 +10,11 @@ import { officerPositionLabel } from '../../group/officers'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { type CountedBalances, countedDifferences } from '../../shared/cash-count'
-import { AppError, newInvalidError } from '../../shared/errors'
+import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import type { AuditAction } from '../../shared/labels/activity'
-import { nikWarning } from '../../shared/labels/group'
+import { closingWords } from '../../shared/labels/closings'
+import { rejectUnbrokenNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { bookCountedDifferences } from './cash-differences'
 import {
@@ -46,8 +47,7 @@ export function recordClosingActualCash(context: ServiceContext, period: string,
   const { db, user } = context
   requireVivovManage(context)
   const closing = loadUnpublished(db, period)
-  if (closing && closingIsLocked(closing))
-    throw newInvalidError('Laporan sedang diperiksa Ketua. Minta Ketua mengembalikan dulu bila perlu diubah.')
+  if (closing && closingIsLocked(closing)) throw newInvalidError(closingWords.withChair)
   const { actual } = count
   if (Object.values(actual).some(amount => amount < 0)) throw newInvalidError('Saldo nyata tidak boleh minus')
   const differences = countedDifferences(reportOfTheBooks(context, period).closing.accounts, actual)
@@ -56,8 +56,7 @@ export function recordClosingActualCash(context: ServiceContext, period: string,
   const reason = count.reason.trim()
   if (diff !== 0 && reason.length < 3)
     throw newInvalidError('Ada selisih kas. Tulis alasannya, mis. uang kembalian kurang.')
-  // Only digits in a row: this reason is often a list of amounts.
-  if (/\d{16}/.test(reason)) throw new AppError('VIVOV_NIK', nikWarning.caught)
+  rejectUnbrokenNik(reason)
   const columns = { ...workColumn(closing, { actual, reason }), diff_idr: diff }
   writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_ACTUAL', { after: { period, diff } })
 }

@@ -11,7 +11,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { insertCashLink } from '../../ledger/cash-links'
 import { onTheseAccounts } from '../../ledger/funds'
-import { hasPublishedClosing } from '../opening-balances'
+import { hasPublishedClosing, requireNoReportWithChair } from '../opening-balances'
 import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
 import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
 
@@ -52,6 +52,7 @@ export function importOldCashBook(context: ServiceContext, file: ImportTable, ac
     const { opening_balance } = requireActiveCashAccount(db, accountId)
     const { movements, months } = plan
     const opening = openingTotal(plan)
+    if (opening !== 0) requireNoReportWithChair(db)
     const firstDay = onDay(db, movements[0]?.date ?? todayKeyInZone(db))
     for (const { fundId, amount } of plan.openings)
       insertCashLink(context, {

@@ -14,7 +14,6 @@ import {
 } from '../../../shared/periods'
 import { listVivovCampaigns, type VivovCampaign } from '../../community/campaigns/campaigns'
 import { campaignProgress } from '../../community/campaigns/progress'
-import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsBefore } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
@@ -49,10 +48,13 @@ function readBook(
   period: string,
 ): Pick<GatheredInput, 'opening' | 'entries' | 'readOpeningIds'> {
   const { first, last } = periodDateRange(period)
-  const published = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true })
-  const previous = requirePreviousPeriodClosed(published, period)
+  // A later report names this period's entries too, where it was the group's first.
+  const earlier = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true }).filter(
+    closing => closing.period < period,
+  )
+  const previous = requirePreviousPeriodClosed(earlier[0], period)
   if (previous) {
-    const told = published.flatMap(({ snapshot }) => snapshot?.ids ?? [])
+    const told = earlier.flatMap(({ snapshot }) => snapshot?.ids ?? [])
     const entries = listCashBookEntries(db, { last }, told)
     return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
   }
@@ -66,10 +68,9 @@ function readBook(
 
 /** Once a group has begun to close its books it skips no period. Answers the report before this one, if any is. */
 function requirePreviousPeriodClosed(
-  published: readonly VivovClosing[],
+  latest: VivovClosing | undefined,
   period: string,
 ): ClosingSnapshot | undefined {
-  const latest = published.find(closing => closing.period < period)
   const before = previousPeriodKey(period)
   if (latest?.snapshot && latest.period !== before)
     throw newInvalidError(`Tutup buku ${periodLabel(before)} dulu`)
@@ -99,9 +100,13 @@ function closingMembersSummary(context: ServiceContext, month: string): MembersB
 }
 
 const countApprovedReliefsInClosingMonth = (db: AppDatabase, month: string): number =>
-  listVivovReliefs(db, { status: 'DISETUJUI' }).filter(
-    ({ fromPeriod, untilPeriod }) => (fromPeriod ?? month) <= month && month <= (untilPeriod ?? month),
-  ).length
+  queryOne<{ count: number }>(
+    db,
+    `SELECT count(*) AS count FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id
+     WHERE r.deleted_at IS NULL AND r.status = 'DISETUJUI' AND ${inTheseBooks(db, 'm.location_id')}
+       AND ?1 BETWEEN coalesce(r.from_period, ?1) AND coalesce(r.until_period, ?1)`,
+    [month],
+  )!.count
 
 /** Those that run, and those that were finished in the period. */
 const closingCampaignSummaries = (context: ServiceContext, period: string): CampaignLine[] =>

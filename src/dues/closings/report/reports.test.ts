@@ -4,6 +4,7 @@ import { execute, insertRow, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock } from '../../../testing/group'
+import { createArisanGroup, switchGroupLocation } from '../../arisan/arisan-group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { cancelVivovExpense } from '../../cashbook/expenses'
@@ -78,6 +79,16 @@ test('the first report opens with all that came before it; a year tells its mont
   ])
 })
 
+test('months that are closed after a later one still tell their money', async () => {
+  const { treasurer } = await aGroupAfterApril()
+  moveClock('2024-06-01')
+  for (const month of ['2024-05', '2024-03', APRIL]) publishClosing(treasurer, month, skipping)
+  expect(loadClosingReport(treasurer, APRIL)).toMatchObject({
+    in: { total: 200_000 },
+    closing: { total: loadClosingReport(treasurer, '2024-05').opening.total },
+  })
+})
+
 test('a month counts its bills, reliefs and campaigns, and warns of a fund below 0', async () => {
   const { db, context } = await aGroup()
   const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
@@ -139,4 +150,6 @@ test('a month counts its bills, reliefs and campaigns, and warns of a fund below
   })
   expect(report.closing.funds.at(-1)).toEqual({ id: 'TITIPAN', name: 'Titipan warga', amount: 10_000 })
   expect(loadClosingReport(context, '2025-W02')).toMatchObject({ members: null, reliefs: 0 })
+  switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
+  expect(loadClosingReport(context, '2025-01')).toMatchObject({ members: null, reliefs: 0, campaigns: [] })
 })
