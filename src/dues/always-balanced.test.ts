@@ -182,7 +182,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const ofBox = counts.filter(count => [count.id, count.correctionOf].includes(id))
       const amount = upTo(150_000)
       correctBoxCount(treasurer, id, { amount, reason: 'salah hitung', ...pair })
-      real.money += ofBox.reduce((diff, count) => diff - count.amount, amount)
+      real.money += ofBox.reduce((diff, count) => diff - count.amountIdr, amount)
     },
     startCampaign() {
       const { class_id } = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')

@@ -10,7 +10,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../../group/rights'
 import { newInvalidError, unlessRefused } from '../../shared/errors'
-import { boxTexts } from '../../shared/labels/cashbook'
+import { boxMoneyRefusal } from '../../shared/labels/cashbook'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
 import { insertFundMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
@@ -162,7 +162,7 @@ export function cancelVivovExpense(
   if (reason.length < 3) throw newInvalidError('Tulis alasan pembatalan')
   // Its money would be back in the books, and missing in the sum of the box's count.
   if (listCashLinks(db, 'expense_id', expenseId).some(link => link.box_count_id))
-    throw newInvalidError(boxTexts.useCorrection)
+    throw newInvalidError(boxMoneyRefusal)
   inTransaction(db, () => {
     voidExpense(context, expenseId, reason)
     const ids = actIds(`expense-void|${expenseId}|vivov`)

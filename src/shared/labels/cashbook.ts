@@ -1,3 +1,5 @@
+import { labelOf } from './label-of'
+
 export const expenseCategories = [
   { code: 'GAJI_SATPAM', label: 'Gaji satpam' },
   { code: 'PETUGAS_SAMPAH', label: 'Petugas sampah' },
@@ -43,11 +45,18 @@ export type BoxCode = (typeof boxes)[number]['code']
 /** The notes and coins that a box is counted by. */
 export const denominations = [100_000, 50_000, 20_000, 10_000, 5000, 2000, 1000, 500, 200, 100]
 
-export const boxTexts = {
-  twoPeople: 'Kotak amal dihitung dua orang: penghitung dan saksi.',
-  locked: 'Hitungan kotak amal tidak bisa diubah sesudah disimpan. Bila salah, catat koreksi dengan alasan.',
-  useCorrection: 'Uang ini dari hitungan kotak amal. Bila salah, pakai Koreksi di Kotak amal.',
+export const boxLabel = (code: string): string => labelOf(boxes, code)
+
+/** Of counting boxes and closing books. */
+export const m5Texts = {
+  boxTwoPeople: 'Kotak amal dihitung dua orang: penghitung dan saksi.',
+  boxLocked:
+    'Hitungan kotak amal tidak bisa diubah sesudah disimpan. Bila salah, catat koreksi dengan alasan.',
+  closeOtherDevice: 'Laporan diterbitkan di HP lain. Isi di bawah adalah laporan yang terbit.',
 } as const
+
+/** For whoever cancels the money of a box anywhere else. */
+export const boxMoneyRefusal = 'Uang ini dari hitungan kotak amal. Bila salah, pakai Koreksi di Kotak amal.'
 
 /** Shown for a collector to whom no blocks were given. */
 export const noBlocksNote = 'Belum dibatasi: Penagih melihat semua blok.'

@@ -15,8 +15,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { isCalendarDay } from '../../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { parseJsonObject } from '../../../shared/json'
-import { boxes } from '../../../shared/labels/cashbook'
-import { labelOf } from '../../../shared/labels/label-of'
+import { boxes, boxLabel } from '../../../shared/labels/cashbook'
 import { rejectNik } from '../../../shared/nik'
 import { insertCashLink } from '../../ledger/cash-links'
 import { listActiveFunds } from '../../ledger/funds'
@@ -24,11 +23,13 @@ import { postIncomeSale } from '../income-sale'
 import { type CountedMoney, type CountingPair, checkBoxCount, checkCountingPair } from './box-rules'
 
 /** What a donation box held. It is never changed: a correction is a further count, of the signed difference. */
-export interface BoxCount extends CountingPair {
+export interface BoxCount {
   id: string
   box: string
   countedOn: string
-  amount: number
+  counterName: string
+  witnessName: string
+  amountIdr: number
   fundId: string | null
   /** Of a correction: the count that it puts right, and why. */
   correctionOf?: string
@@ -47,9 +48,9 @@ export const listBoxCounts = (db: AppDatabase): BoxCount[] =>
       id: row.id,
       box: row.box,
       countedOn: row.counted_on,
-      counter: row.counter_name,
-      witness: row.witness_name,
-      amount: row.amount_idr,
+      counterName: row.counter_name,
+      witnessName: row.witness_name,
+      amountIdr: row.amount_idr,
       fundId: row.fund_id,
       correctionOf,
       reason,
@@ -77,17 +78,18 @@ export function saveBoxCount(context: ServiceContext, input: BoxCountInput): str
   const { box, countedOn = today } = input
   if (!boxes.some(({ code }) => code === box)) throw newInvalidError('Pilih kotak')
   if (!isCalendarDay(countedOn) || countedOn > today) throw newInvalidError('Tanggal hitung tidak valid')
-  const { amount, denoms } = checkBoxCount(input)
-  const pair = checkCountingPair(input)
+  const { amountIdr, denoms } = checkBoxCount(input)
+  const { counterName, witnessName } = checkCountingPair(input)
   const fundId = input.fundId ?? firstActiveFundId(db)
   if (!listActiveFunds(db).some(fund => fund.id === fundId)) throw newInvalidError('Pilih pos dana')
 
   inTransaction(db, () => {
-    const saleId = postBoxSale(context, box, amount, input.requestKey, `${pair.counter} & ${pair.witness}`)
-    insertBoxCount(context, { id, box, countedOn, amount, fundId, ...pair }, { denoms }, { saleId })
+    const saleId = postBoxSale(context, box, amountIdr, input.requestKey, `${counterName} & ${witnessName}`)
+    const count = { id, box, countedOn, counterName, witnessName, amountIdr, fundId }
+    insertBoxCount(context, count, { denoms }, { saleId })
     insertAuditLog(db, user.id, 'VIVOV_BOX_COUNT', 'vivov_box_counts', {
       entityId: id,
-      after: { box, amount, ...pair },
+      after: { box, amount: amountIdr, counter: counterName, witness: witnessName },
     })
   })
   return id
@@ -108,14 +110,14 @@ export function correctBoxCount(context: ServiceContext, countId: string, input:
   if (!count) throw newNotFoundError('Hitungan kotak amal')
   if (input.amount === null || input.amount < 0) throw newInvalidError('Tulis jumlah yang benar')
   const corrections = counts.filter(({ correctionOf }) => correctionOf === countId)
-  const diff = input.amount - corrections.reduce((sum, { amount }) => sum + amount, count.amount)
+  const diff = input.amount - corrections.reduce((sum, { amountIdr }) => sum + amountIdr, count.amountIdr)
   if (diff === 0) throw newInvalidError('Jumlahnya sama dengan yang tercatat')
   const reason = input.reason.trim()
   if (reason.length < 3) throw newInvalidError('Tulis alasan koreksi')
   rejectNik(reason)
   const id = newId()
   const fundId = count.fundId ?? firstActiveFundId(db)
-  const correction = { ...count, ...checkCountingPair(input), id, fundId, amount: diff }
+  const correction = { ...count, ...checkCountingPair(input), id, fundId, amountIdr: diff }
 
   inTransaction(db, () => {
     const money =
@@ -144,7 +146,7 @@ function postBoxSale(
   key: string,
   detail: string,
 ): string {
-  const text = editionConfig.saleLines.BOX.replace('{kotak}', labelOf(boxes, box))
+  const text = editionConfig.saleLines.BOX.replace('{kotak}', boxLabel(box))
   const line = { key: 'box', sku: `BILL-VIVOV-BOX-${box}`, text }
   return postIncomeSale(context, { idempotencyKey: `vivov-box|${key}`, line, detail, amount, method: 'CASH' })
 }
@@ -175,7 +177,7 @@ function postShortfall(context: ServiceContext, amount: number, note: string): s
 /** With the fund's share of its money. */
 function insertBoxCount(
   context: ServiceContext,
-  { id, box, countedOn, amount, counter, witness, fundId }: BoxCount & { fundId: string },
+  { id, box, countedOn, counterName, witnessName, amountIdr, fundId }: BoxCount & { fundId: string },
   details: object,
   money: { saleId?: string; expenseId?: string },
 ): void {
@@ -187,9 +189,9 @@ function insertBoxCount(
     box,
     counted_on: countedOn,
     denoms_json: JSON.stringify(details),
-    amount_idr: amount,
-    counter_name: counter,
-    witness_name: witness,
+    amount_idr: amountIdr,
+    counter_name: counterName,
+    witness_name: witnessName,
     fund_id: fundId,
     sale_id: money.saleId,
     user_id: user.id,
@@ -198,5 +200,5 @@ function insertBoxCount(
     created_at: now,
     updated_at: now,
   })
-  insertCashLink(context, { ...money, boxCountId: id, fundId, amount, feeCode: `BOX:${box}` })
+  insertCashLink(context, { ...money, boxCountId: id, fundId, amount: amountIdr, feeCode: `BOX:${box}` })
 }

@@ -29,7 +29,7 @@ export function checkBoxCount({ sheets, typedTotal }: CountedMoney) {
   if (sheetSum > 0 && amount !== sheetSum)
     throw newInvalidError(`Jumlah pecahan ${formatRupiah(sheetSum)} tidak sama dengan jumlah yang diketik`)
   if (amount < 1) throw newInvalidError('Isi jumlah uang atau hitung per pecahan')
-  return { amount, denoms }
+  return { amountIdr: amount, denoms }
 }
 
 function checkedLine(denom: number, count: number) {
@@ -40,14 +40,14 @@ function checkedLine(denom: number, count: number) {
 }
 
 /** The two names as they are stored. */
-export function checkCountingPair(typed: CountingPair): CountingPair {
+export function checkCountingPair(typed: CountingPair) {
   const counter = collapseSpaces(typed.counter)
   const witness = collapseSpaces(typed.witness)
   if (counter.length < 2) throw newInvalidError('Tulis nama penghitung')
   if (witness.length < 2 || personNameKey(witness) === '') throw newInvalidError('Tulis nama saksi')
   if (['', personNameKey(witness)].includes(personNameKey(counter)))
     throw newInvalidError('Penghitung dan saksi harus dua orang yang berbeda')
-  return { counter, witness }
+  return { counterName: counter, witnessName: witness }
 }
 
 const honorific = /^(pak|bu|bapak|ibu|mas|mbak|hj?\.?|ustadz|ustazah)$/

@@ -4,7 +4,7 @@ import { buildSingleSheetXlsx } from '../../../documents/xlsx-writer'
 import type { DuesFund } from '../../ledger/funds'
 import { findImportFund, parseDuesImportDate, parseDuesImportMoney } from '../../ledger/import-cells'
 
-export const oldBookColumns: readonly (TitledField & { optional?: true })[] = [
+export const oldBookColumnAliases: readonly (TitledField & { optional?: true })[] = [
   { key: 'tanggal', aliases: ['tgl', 'date', 'hari_tanggal'] },
   { key: 'keterangan', aliases: ['uraian', 'ket', 'catatan', 'deskripsi', 'rincian'] },
   { key: 'masuk', aliases: ['pemasukan', 'uang_masuk', 'debet', 'debit', 'penerimaan'] },
@@ -14,7 +14,7 @@ export const oldBookColumns: readonly (TitledField & { optional?: true })[] = [
 
 export const buildOldBookTemplate = () =>
   buildSingleSheetXlsx('Buku kas', [
-    oldBookColumns.map(({ key }) => key),
+    oldBookColumnAliases.map(({ key }) => key),
     ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
     ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
     ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],

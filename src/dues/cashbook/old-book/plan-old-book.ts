@@ -9,7 +9,7 @@ import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
-import { type OldBookRow, oldBookColumns, parseOldBookRow } from './old-book-rows'
+import { type OldBookRow, oldBookColumnAliases, parseOldBookRow } from './old-book-rows'
 
 export interface OldBookPlan {
   /** Without one of them no row is read. */
@@ -37,7 +37,11 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const { db } = context
   const funds = listActiveFunds(db)
   if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
-  const { table, columnIndex } = readByTitles(file, oldBookColumns, index => missingIn(index).length === 0)
+  const { table, columnIndex } = readByTitles(
+    file,
+    oldBookColumnAliases,
+    index => missingIn(index).length === 0,
+  )
   const missingColumns = missingIn(columnIndex)
   const facts = { funds, today: todayKeyInZone(db), startDate: bookStartDate(db) }
   const rows =
@@ -53,7 +57,7 @@ export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): numbe
   openings.reduce((sum, { amount }) => sum + amount, 0)
 
 const missingIn = (columnIndex: ReadonlyMap<string, number>): string[] =>
-  oldBookColumns.filter(({ key, optional }) => !optional && !columnIndex.has(key)).map(({ key }) => key)
+  oldBookColumnAliases.filter(({ key, optional }) => !optional && !columnIndex.has(key)).map(({ key }) => key)
 
 /** The day of the first money that the program itself recorded: from then on the old book would count it twice. */
 function bookStartDate(db: AppDatabase): string {

@@ -33,11 +33,11 @@ export interface VivovHandover {
   agreed: Record<HandoverSide, boolean>
 }
 
-/** The newest first. */
-export const listRunningHandovers = (db: AppDatabase): VivovHandover[] =>
+/** The newest first, without those that were cancelled. */
+export const listHandovers = (db: AppDatabase): VivovHandover[] =>
   queryAll<Row<'vivov_handover'>>(
     db,
-    `SELECT * FROM vivov_handover WHERE deleted_at IS NULL AND to_officer_id IS NULL
+    `SELECT * FROM vivov_handover WHERE deleted_at IS NULL
        AND (location_id = ? OR location_id IS NULL) ORDER BY created_at DESC, id`,
     [requireStoreLocationId(db)],
   ).map(handoverFromRow)

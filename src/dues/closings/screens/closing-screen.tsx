@@ -15,7 +15,7 @@ import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { shareGeneratedFile, shareText } from '../../../page/sharing'
 import { push } from '../../../page/stack/stack'
-import { closingWords } from '../../../shared/labels/closings'
+import { m5Texts } from '../../../shared/labels/cashbook'
 import { periodLabel } from '../../../shared/periods'
 import { CashCountFields } from './cash-count-fields'
 import { nextStep } from './closing-actions'
@@ -71,7 +71,7 @@ function Status({ stage, fingerprint, publishedElsewhere, shown }: Page) {
       </RowGroup>
       {publishedElsewhere && (
         <NoticeCard tone="info" icon={<DevicesIcon />} testId="close-other-device">
-          {closingWords.otherDevice}
+          {m5Texts.closeOtherDevice}
         </NoticeCard>
       )}
       {stage === 'draft' && shown?.fixNote && (

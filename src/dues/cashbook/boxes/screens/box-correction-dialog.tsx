@@ -5,13 +5,13 @@ import { useForm } from '../../../../page/fields/form'
 import { TextField } from '../../../../page/fields/text-field'
 import { Note } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
-import { boxTexts } from '../../../../shared/labels/cashbook'
+import { m5Texts } from '../../../../shared/labels/cashbook'
 import type { BoxCorrectionInput, BoxCount } from '../box-counts'
 
 export function BoxCorrectionDialog({ count, close }: { count: BoxCount; close: Close<void> }) {
-  const { id, amount, counter, witness } = count
+  const { id, amountIdr, counterName, witnessName } = count
   const { form, field } = useForm<BoxCorrectionInput>(
-    { amount, reason: '', counter, witness },
+    { amount: amountIdr, reason: '', counter: counterName, witness: witnessName },
     'box-correction',
   )
   const correct = useAction('boxes', 'correct', { done: 'Koreksi tercatat', then: () => close() })
@@ -24,7 +24,7 @@ export function BoxCorrectionDialog({ count, close }: { count: BoxCount; close: 
       onConfirm={() => correct(id, form)}
       onCancel={close}
     >
-      <Note>{boxTexts.locked}</Note>
+      <Note>{m5Texts.boxLocked}</Note>
       <CountedAmountField {...field('amount')} label="Jumlah yang benar (Rp)" />
       <TextField {...field('reason')} label="Alasan" />
       <TextField {...field('counter')} label="Penghitung" capitalize="words" />

@@ -15,7 +15,7 @@ import { Note, Text } from '../../../../page/layout/text'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { type Close, push } from '../../../../page/stack/stack'
-import { type BoxCode, boxes, boxTexts, denominations } from '../../../../shared/labels/cashbook'
+import { type BoxCode, boxes, denominations, m5Texts } from '../../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../../shared/money'
 import styles from './box-count-form.module.css'
 
@@ -79,7 +79,7 @@ function BoxCountForm({ close }: { close: Close<void> }) {
           options={funds.map(({ id, name }) => ({ value: id, label: name }))}
         />
       )}
-      <Note>{boxTexts.locked}</Note>
+      <Note>{m5Texts.boxLocked}</Note>
     </PageFrame>
   )
 }

@@ -16,8 +16,7 @@ import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { push } from '../../../../page/stack/stack'
 import { formatDateLong } from '../../../../shared/dates'
-import { boxes, boxTexts } from '../../../../shared/labels/cashbook'
-import { labelOf } from '../../../../shared/labels/label-of'
+import { boxLabel, m5Texts } from '../../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../../shared/money'
 import { periodLabel } from '../../../../shared/periods'
 import { openClosing } from '../../../closings/screens/closing-screen'
@@ -39,7 +38,7 @@ export function BoxCountsScreen() {
         )
       }
     >
-      <Note>{boxTexts.twoPeople}</Note>
+      <Note>{m5Texts.boxTwoPeople}</Note>
       {lastWeek && <LastWeek week={lastWeek} />}
       {counts.length > 0 && (
         <LongList
@@ -74,10 +73,10 @@ function LastWeek({ week }: { week: string }) {
 }
 
 function CountRow({ count, canCorrect }: { count: BoxCount; canCorrect: boolean }) {
-  const { id, box, countedOn, counter, witness, correctionOf, reason = '' } = count
-  const amount = formatRupiah(count.amount)
+  const { id, box, countedOn, counterName, witnessName, correctionOf, reason = '' } = count
+  const amount = formatRupiah(count.amountIdr)
   const row = {
-    title: `${labelOf(boxes, box)} · ${formatDateLong(countedOn)}`,
+    title: `${boxLabel(box)} · ${formatDateLong(countedOn)}`,
     wholeDetail: true,
     testId: `box-${id}`,
   }
@@ -95,7 +94,7 @@ function CountRow({ count, canCorrect }: { count: BoxCount; canCorrect: boolean 
     <ListRow
       {...row}
       icon={<MosqueIcon />}
-      detail={`${amount} · dihitung ${counter}, saksi ${witness}`}
+      detail={`${amount} · dihitung ${counterName}, saksi ${witnessName}`}
       action={
         canCorrect && (
           <IconButton icon={<EditIcon />} label="Koreksi" onClick={correct} testId={`box-fix-${id}`} />

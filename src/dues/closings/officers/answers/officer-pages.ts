@@ -17,14 +17,15 @@ import {
 import { unlessRefused } from '../../../../shared/errors'
 import { shortFingerprint } from '../../fingerprint'
 import { handoverReportLines } from '../handover-report'
-import { getHandover, listRunningHandovers, type VivovHandover } from '../handovers'
+import { getHandover, listHandovers, type VivovHandover } from '../handovers'
 
 export function loadOfficers(context: ServiceContext) {
   const { db } = context
   const shown = (officer: OfficerRecord) => ({ ...officer, position: officerPositionLabel(officer.position) })
+  const running = listHandovers(db).filter(({ toOfficerId }) => !toOfficerId)
   return {
     serving: listActiveOfficers(db).map(shown),
-    handovers: canSeeHandover(context) ? listRunningHandovers(db).map(handoverSummary) : [],
+    handovers: canSeeHandover(context) ? running.map(handoverSummary) : [],
     ended: listEndedOfficers(db).map(shown),
     canManage: canManageOfficers(context),
   }
