@@ -5,6 +5,7 @@ import type { BillPayment } from '../billing/invoices'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import type { Expense } from '../cash/expenses'
+import { recordCashMovement } from '../cash/shift-cash'
 import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
@@ -168,6 +169,11 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     transfer() {
       const [fromAccountId, toAccountId] = oneOf([accounts, [...accounts].reverse()])
       transferBetweenCashAccounts(treasurer, { fromAccountId, toAccountId, amount: upTo(30_000), note: '' })
+    },
+    moveDrawerCash() {
+      const movement = { type: oneOf(['IN', 'OUT'] as const), amount: upTo(30_000), reason: 'uang kecil' }
+      recordCashMovement(oneOf([owner, treasurer]), movement)
+      real.money += movement.type === 'IN' ? movement.amount : -movement.amount
     },
     countBox() {
       const sheets = { 50000: upTo(3), 500: upTo(20) }
