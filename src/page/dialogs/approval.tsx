@@ -84,7 +84,12 @@ interface PinDialogProps {
   close: Close<true>
 }
 
-async function askForPin(frame: PinDialogProps['frame'], attempt: Attempt, fields: PinDialogProps['fields']) {
+/** Asks for credentials until the attempt succeeds or the dialog is left; answers which. */
+export async function askForPin(
+  frame: PinDialogProps['frame'],
+  attempt: Attempt,
+  fields: PinDialogProps['fields'],
+) {
   const done = await push<true>(close => <PinDialog {...{ frame, attempt, fields, close }} />)
   return done === true
 }

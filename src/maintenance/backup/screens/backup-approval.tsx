@@ -1,39 +1,26 @@
-import { useState } from 'react'
 import type { ApprovalCredentials } from '../../../access/approvals'
-import { ApprovalFields, noCredentials } from '../../../page/dialogs/approval'
-import { DialogFrame } from '../../../page/dialogs/dialog-frame'
+import { ApprovalFields, type Attempt, askForPin } from '../../../page/dialogs/approval'
 import { useAction } from '../../../page/door'
-import { SaveHint } from '../../../page/rows/notice-card'
-import { type Close, push } from '../../../page/stack/stack'
-import { errorMessageText } from '../../../shared/errors'
 
-/** Asks somebody who may manage backups to consent on this phone; none when it was left. */
-export const askBackupApproval = (reason: string) =>
-  push<ApprovalCredentials>(close => <BackupApprovalDialog reason={reason} close={close} />)
+const frame = { title: 'Perlu izin pemilik', confirmLabel: 'Lanjut', confirmTestId: 'backup-pin-ok' }
 
-function BackupApprovalDialog({ reason, close }: { reason: string; close: Close<ApprovalCredentials> }) {
-  const [credentials, setCredentials] = useState(noCredentials)
-  const [refusal, setRefusal] = useState<string>()
-  const approve = useAction('backup', 'tryApproval', {
-    then: () => close(credentials),
-    failed(error) {
-      setRefusal(errorMessageText(error))
-      setCredentials({ ...credentials, pin: '' })
-      return true
-    },
-  })
-  return (
-    <DialogFrame
-      title="Perlu izin pemilik"
-      confirmLabel="Lanjut"
-      confirmTestId="backup-pin-ok"
-      onConfirm={() => approve(credentials)}
-      busy={approve.busy}
-      hint={refusal && <SaveHint tone="error">{refusal}</SaveHint>}
-      onCancel={close}
-    >
-      {`${reason} Minta pemilik akun, atau pengurus dengan hak "Backup & restore", mengisi username dan PIN-nya.`}
-      <ApprovalFields approver="pemilik" value={credentials} onChange={setCredentials} testId="backup" />
-    </DialogFrame>
-  )
+/** Takes a step at once for whoever may alone, else after somebody who manages backups has consented on this phone. */
+export function useBackupApproval(mayAlone: boolean, reason: string) {
+  const tryApproval = useAction('backup', 'tryApproval')
+  return async (step: (approval?: ApprovalCredentials) => Promise<void>): Promise<void> => {
+    let approval: ApprovalCredentials | undefined
+    const attempt: Attempt = credentials => {
+      approval = credentials
+      return tryApproval.attempt(credentials)
+    }
+    if (mayAlone || (await askOwner(reason, attempt))) await step(approval)
+  }
 }
+
+const askOwner = (reason: string, attempt: Attempt) =>
+  askForPin(frame, attempt, (value, onChange) => (
+    <>
+      {`${reason} Minta pemilik akun, atau pengurus dengan hak "Backup & restore", mengisi username dan PIN-nya.`}
+      <ApprovalFields approver="pemilik" value={value} onChange={onChange} testId="backup" />
+    </>
+  ))

@@ -3,6 +3,7 @@ import MoreIcon from 'icon:more_vert'
 import SaveIcon from 'icon:save'
 import RestoreIcon from 'icon:settings_backup_restore'
 import ShareIcon from 'icon:share'
+import type { ApprovalCredentials } from '../../../access/approvals'
 import { ExportSection } from '../../../documents/export/screens/export-section'
 import { ImportSection } from '../../../documents/imports/screens/import-section'
 import { Button } from '../../../page/buttons/button'
@@ -18,20 +19,21 @@ import { SectionHeader } from '../../../page/rows/section-header'
 import { shareGeneratedFile } from '../../../page/sharing'
 import { formatShortDateTime } from '../../../shared/dates'
 import { AppIdentity } from '../../../shared/identity'
-import { askBackupApproval } from './backup-approval'
+import { useBackupApproval } from './backup-approval'
 import { useRestore } from './restore-flow'
 
 export function BackupScreen() {
   const { files, lastBackupAt, canShare, canRestore, canImport, mayBeCleared } = useAnswer('backup', 'page')
   const make = useAction('backup', 'make', { done: 'Backup dibuat' })
   const restore = useRestore(canRestore)
+  const withApproval = useBackupApproval(canShare, 'File backup berisi semua data kelompok.')
 
   async function openMenu(name: string) {
     const choice = await chooseFromSheet(name, [
       { value: 'share', label: 'Bagikan file', icon: <ShareIcon />, testId: 'backup-share' },
       { value: 'restore', label: 'Pulihkan', icon: <RestoreIcon />, testId: 'backup-restore' },
     ])
-    if (choice === 'share') await shareBackup(name, canShare)
+    if (choice === 'share') await withApproval(approval => shareBackup(name, approval))
     if (choice === 'restore') await restore.from(name)
   }
 
@@ -86,9 +88,7 @@ export function BackupScreen() {
   )
 }
 
-async function shareBackup(name: string, mayAlone: boolean): Promise<void> {
-  const approval = mayAlone ? undefined : await askBackupApproval('File backup berisi semua data kelompok.')
-  if (!mayAlone && !approval) return
+async function shareBackup(name: string, approval?: ApprovalCredentials): Promise<void> {
   const subject = `Backup ${AppIdentity.current.displayName}`
   await shareGeneratedFile(
     name,

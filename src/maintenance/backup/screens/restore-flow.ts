@@ -4,21 +4,19 @@ import { useAction } from '../../../page/door'
 import { AppIdentity } from '../../../shared/identity'
 import type { BackupContent } from '../check'
 import type { BackupSource } from '../restore'
-import { askBackupApproval } from './backup-approval'
+import { useBackupApproval } from './backup-approval'
 
 /** From a chosen backup to the restored books: consent where it is needed, the check, the question. */
 export function useRestore(mayAlone: boolean) {
   const inspect = useAction('backup', 'inspect')
   const restore = useAction('backup', 'restore', { done: 'Backup dipulihkan' })
+  const withApproval = useBackupApproval(mayAlone, 'Memulihkan backup mengganti semua data kelompok.')
 
-  async function from(source: BackupSource): Promise<void> {
-    const approval = mayAlone
-      ? undefined
-      : await askBackupApproval('Memulihkan backup mengganti semua data kelompok.')
-    if (!mayAlone && !approval) return
-    const content = await inspect(source, approval)
-    if (content && (await confirmRestore(content))) await restore(source, approval)
-  }
+  const from = (source: BackupSource) =>
+    withApproval(async approval => {
+      const content = await inspect(source, approval)
+      if (content && (await confirmRestore(content))) await restore(source, approval)
+    })
 
   async function fromPickedFile(): Promise<void> {
     const file = await chooseFile({ accept: '' })

@@ -33,9 +33,11 @@ export function ForcedUpdateScreen() {
       <Button icon={<BackupIcon />} onClick={() => push(() => <BackupScreen />)} testId="update-backup">
         Backup & bagikan data
       </Button>
-      <Button variant="text" icon={<ChatIcon />} onClick={contactSeller} testId="update-contact">
-        Hubungi penjual
-      </Button>
+      {supportWhatsApp && (
+        <Button variant="text" icon={<ChatIcon />} onClick={contactSeller} testId="update-contact">
+          Hubungi penjual
+        </Button>
+      )}
     </Stack>
   )
   return (
