@@ -1,6 +1,7 @@
 import { onTestFinished } from 'vitest'
 import { runProgram } from '../shell/run-program'
 import { buildAppEnvironment, MAIN_DATABASE } from '../shell/start-up'
+import { memoryKeyStore } from './key-store'
 import { temporaryStorage } from './storage'
 
 /**
@@ -11,8 +12,9 @@ export async function aRunningPhone({ books, name }: { books?: Uint8Array; name?
   const storage = await temporaryStorage(name)
   onTestFinished(() => storage.close())
   if (books) storage.importBytes(MAIN_DATABASE, books)
+  const keys = memoryKeyStore()
   const running = runProgram({
-    openEnvironment: host => buildAppEnvironment({ storage, keys: undefined }, host),
+    openEnvironment: host => buildAppEnvironment({ storage, keys }, host),
     doors: {},
     jobs: [],
     send() {},

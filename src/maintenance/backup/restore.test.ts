@@ -1,12 +1,15 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { AppEnv } from '../../app/environment'
+import { saveOwnerSession } from '../../access/owner-account/session'
+import type { AppEnv, OwnerSession } from '../../app/environment'
 import { requireServiceContext } from '../../app/environment'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { execute, queryOne } from '../../core/database'
+import { nextDocumentNumber } from '../../core/document-numbers'
+import { saveSyncSettings } from '../../core/sync-settings'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
@@ -56,6 +59,28 @@ test('a restore takes the payment away and keeps it in a copy, even when that de
   expect(safetyCopy.name).toBe('lumeka-20250401-090000-sebelum-pulihkan.sqlite')
   expect(await inspectBackup(restored, safetyCopy.name)).toMatchObject({ ...content, salesCount: 1 })
   expect(storage.list()).toEqual(['lumeka.db'])
+})
+
+test("a restore signs the owner's account out: the books may have another owner", async () => {
+  const { env, unpaid, currentEnv } = await aPaymentAfterABackup()
+  await saveOwnerSession(env, { token: 'secret' } as OwnerSession)
+  await restoreBackup(env, unpaid)
+  expect((await currentEnv()).ownerSession).toBeUndefined()
+})
+
+// What was recorded after the backup comes back from the group's other phones, with its numbers.
+test.each([
+  { backup: { group: 'ours', deviceCode: 'A2' }, next: /-A2-20250111-0002$/ },
+  { backup: { group: 'ours', deviceCode: 'A1' }, next: /-A2-20250111-0002$/ },
+  { backup: { group: 'theirs', deviceCode: 'A1' }, next: /-A1-20250111-0001$/ },
+])('phone A2 of shared books gives no number twice after restoring $backup', async ({ backup, next }) => {
+  const { env, currentEnv } = await aPaymentAfterABackup()
+  saveSyncSettings(env.db, { enabled: true, ...backup })
+  const file = backupDatabase(env)
+  saveSyncSettings(env.db, { group: 'ours', deviceCode: 'A2' })
+  nextDocumentNumber(env.db, 'EXP')
+  await restoreBackup(env, file)
+  expect(nextDocumentNumber((await currentEnv()).db, 'EXP')).toMatch(next)
 })
 
 const changed = (sql: string) => async (bytes: Uint8Array) => {

@@ -1,9 +1,11 @@
+import { saveOwnerSession } from '../../access/owner-account/session'
 import type { AppEnv } from '../../app/environment'
 import { openAppDatabase } from '../../core/open-database'
 import { type SqliteConnection, SqliteError } from '../../platform/sqlite'
 import { AppError } from '../../shared/errors'
 import { type Books, backupDatabase, backupDirectory, readBackupFile } from './backups'
 import { type BackupContent, validateBackupFile } from './check'
+import { keepOwnNumbering } from './own-numbering'
 
 /** The name of a backup on this phone, or a file that somebody picked. */
 export type BackupSource = string | Blob
@@ -26,8 +28,9 @@ export async function restoreBackup(env: AppEnv, source: BackupSource): Promise<
     // First: the safety copy deletes the oldest backups, of which this may be one.
     takeIn(env, bytes)
     // Tables that can't be brought up to date must fail here, not when they are the only books.
-    withDatabase(env, checked, openAppDatabase)
+    withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
     backupDatabase(env, 'sebelum-pulihkan')
+    await saveOwnerSession(env, undefined) // the backup's owner may be somebody else
     await env.reopen(() => replaceDatabaseFile(env, checked))
   } finally {
     removeRestoreCopy(env)
