@@ -23,31 +23,33 @@ export interface StoredProduct {
 /** Creates or changes a stocked good with its one variant; answers the item's id. */
 export function saveProduct(context: ServiceContext, input: ProductInput): string {
   requirePermission(context, 'catalog.manage')
-  const { db, user } = context
   const product = checkProductInput(input)
-  return inTransaction(db, () => {
-    checkUnitAndCategory(db, product)
-    const stored = product.id ? requireProduct(db, product.id) : undefined
-    requireFreeCodes(db, product, stored?.variant.id)
-    const locationId = requireStoreLocationId(db)
-    const { itemId, variantId } = stored
-      ? updateProduct(context, stored, product)
-      : insertProduct(context, product)
-    if (product.openingStockMilli > 0) {
-      applyStockMovement(db, {
-        variantId,
-        locationId,
-        type: 'INITIAL',
-        qtyMilli: product.openingStockMilli,
-        unitCost: product.costPrice,
-        refType: 'item',
-        refId: itemId,
-        reason: 'Stok awal',
-        userId: user.id,
-      })
-    }
-    return itemId
-  })
+  return inTransaction(context.db, () => saveSimpleProductTx(context, product))
+}
+
+function saveSimpleProductTx(context: ServiceContext, product: ProductInput): string {
+  const { db, user } = context
+  checkUnitAndCategory(db, product)
+  const stored = product.id ? requireProduct(db, product.id) : undefined
+  requireFreeCodes(db, product, stored?.variant.id)
+  const locationId = requireStoreLocationId(db)
+  const { itemId, variantId } = stored
+    ? updateProduct(context, stored, product)
+    : insertProduct(context, product)
+  if (product.openingStockMilli > 0) {
+    applyStockMovement(db, {
+      variantId,
+      locationId,
+      type: 'INITIAL',
+      qtyMilli: product.openingStockMilli,
+      unitCost: product.costPrice,
+      refType: 'item',
+      refId: itemId,
+      reason: 'Stok awal',
+      userId: user.id,
+    })
+  }
+  return itemId
 }
 
 function requireProduct(db: AppDatabase, id: string): StoredProduct {

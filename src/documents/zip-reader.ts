@@ -1,3 +1,4 @@
+import { concatBytes } from '@noble/hashes/utils.js'
 import { Inflate } from 'fflate'
 import { newFileError } from './file-error'
 
@@ -75,15 +76,5 @@ function inflateWithin(room: number, data: Uint8Array): Uint8Array {
   } catch (error) {
     throw newFileError('File .xlsx rusak (isi zip)', String(error))
   }
-  return joinBytes(chunks, size)
-}
-
-function joinBytes(chunks: readonly Uint8Array[], size: number): Uint8Array {
-  const joined = new Uint8Array(size)
-  let at = 0
-  for (const chunk of chunks) {
-    joined.set(chunk, at)
-    at += chunk.length
-  }
-  return joined
+  return concatBytes(...chunks)
 }

@@ -22,7 +22,7 @@ export type CatalogCopy = ReturnType<typeof readCatalogCopy>
 
 export const nameKey = (name: string): string => name.trim().toLowerCase()
 
-/** What the program itself sells under the hood, such as the payment of a bill. */
+/** What the suite's programs make for themselves, such as a gift card. */
 export const isSystemProduct = ({ variants }: CatalogProduct): boolean =>
   variants.some(({ sku }) => sku?.startsWith('SYS-'))
 
@@ -35,11 +35,11 @@ export function readCatalogCopy(db: AppDatabase) {
   const categories = queryAll<Row<'categories'>>(db, 'SELECT * FROM categories WHERE deleted_at IS NULL')
   return {
     categoryIdsByName: new Map(categories.map(({ id, name }) => [nameKey(name), id])),
-    units: queryAll<Row<'units'>>(db, 'SELECT * FROM units WHERE deleted_at IS NULL').map(
+    importUnits: queryAll<Row<'units'>>(db, 'SELECT * FROM units WHERE deleted_at IS NULL').map(
       ({ id, code, name, fractional }): ImportUnit => ({ id, code, name, fractional: fractional === 1 }),
     ),
-    bySku: by('sku'),
-    byBarcode: by('barcode'),
+    variantsBySku: by('sku'),
+    variantsByBarcode: by('barcode'),
     unitBarcodes: new Map(queryAll<UnitBarcodeUse>(db, unitBarcodeUses).map(use => [use.barcode, use])),
     goodsByName: goodsByName(products),
   }

@@ -19,9 +19,9 @@ interface Found {
   refusal?: string
 }
 
-const holdersOf = ({ bySku, byBarcode }: CatalogCopy, { sku, barcode }: ProductKeys) => ({
-  ofSku: sku ? bySku.get(sku) : undefined,
-  ofBarcode: barcode ? byBarcode.get(barcode) : undefined,
+const holdersOf = ({ variantsBySku, variantsByBarcode }: CatalogCopy, { sku, barcode }: ProductKeys) => ({
+  ofSku: sku ? variantsBySku.get(sku) : undefined,
+  ofBarcode: barcode ? variantsByBarcode.get(barcode) : undefined,
 })
 
 /** Why a row's codes can't lead to one product. */

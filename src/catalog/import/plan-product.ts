@@ -19,7 +19,11 @@ import { planImportUnit } from './units'
 export interface ProductPlanning {
   context: ServiceContext
   catalog: CatalogCopy
-  firstRowBy: Record<'sku' | 'barcode' | 'name' | 'target', Map<string, number>>
+  firstRowBySku: Map<string, number>
+  firstRowByBarcode: Map<string, number>
+  firstRowByName: Map<string, number>
+  /** By the id of the item that a row changes. */
+  firstRowByTarget: Map<string, number>
 }
 
 /** What a row leaves empty is missing here, and stays as the product has it. */
@@ -35,22 +39,25 @@ export interface PlannedProduct extends ProductKeys {
   minStockMilli?: number
 }
 
-/** In steps, each of which would only repeat the errors of the one before. */
 export function planProductRow(run: ProductPlanning, row: ImportRowContext): PlannedProduct | undefined {
-  const { result } = row
   requireImportCell(row, 'nama')
   const name = readTextCell(row, 'nama', LONGEST_PRODUCT_NAME)
   if (!name) return
-  result.label = name
+  row.result.label = name
   const product = readProductCells(run.catalog, row, name)
-  for (const step of [checkCodes, findTarget, readStock, settleAction]) {
-    step(run, row, product)
-    if (result.errors.length > 0) return
-  }
+  planGoodsRow(run, row, product)
   return product
 }
 
 type Step = (run: ProductPlanning, row: ImportRowContext, product: PlannedProduct) => void
+
+/** Ends at the first step with errors: the next would only repeat them. */
+const planGoodsRow: Step = (run, row, product) => {
+  for (const step of [checkCodes, findTarget, readStock, settleAction]) {
+    step(run, row, product)
+    if (row.result.errors.length > 0) return
+  }
+}
 
 const readProductCells = (catalog: CatalogCopy, row: ImportRowContext, name: string): PlannedProduct => ({
   name,
@@ -59,7 +66,7 @@ const readProductCells = (catalog: CatalogCopy, row: ImportRowContext, name: str
   barcode: readTextCell(row, 'barcode', LONGEST_PRODUCT_CODE),
   sellPrice: readMoneyCell(row, 'harga_jual'),
   costPrice: readMoneyCell(row, 'harga_modal'),
-  unit: planImportUnit(catalog.units, row),
+  unit: planImportUnit(catalog.importUnits, row),
 })
 
 function planImportCategory(catalog: CatalogCopy, row: ImportRowContext): PlannedProduct['category'] {
@@ -70,25 +77,25 @@ function planImportCategory(catalog: CatalogCopy, row: ImportRowContext): Planne
   return { id, name }
 }
 
-const checkCodes: Step = ({ catalog, firstRowBy }, row, product) => {
+const checkCodes: Step = ({ catalog, firstRowBySku, firstRowByBarcode }, row, product) => {
   const { sku, barcode } = product
   row.result.errors.push(...codeConflicts(catalog, product))
-  if (sku) claimInFileKey(row, firstRowBy.sku, sku, `SKU "${sku}"`)
-  if (barcode) claimInFileKey(row, firstRowBy.barcode, barcode, `barcode "${barcode}"`)
+  if (sku) claimInFileKey(row, firstRowBySku, sku, `SKU "${sku}"`)
+  if (barcode) claimInFileKey(row, firstRowByBarcode, barcode, `barcode "${barcode}"`)
 }
 
-const findTarget: Step = ({ catalog, firstRowBy }, row, product) => {
+const findTarget: Step = ({ catalog, firstRowByName }, row, product) => {
   const { product: target, refusal } = findProductOfRow(catalog, product)
   product.target = target
   if (refusal) row.result.errors.push(refusal)
-  else claimInFileKey(row, firstRowBy.name, nameKey(product.name), `nama barang "${product.name}"`)
+  else claimInFileKey(row, firstRowByName, nameKey(product.name), `nama barang "${product.name}"`)
 }
 
 const readStock: Step = ({ catalog }, row, product) => {
   const { errors } = row.result
   const { target } = product
   if (!target && product.sellPrice === undefined) errors.push('harga jual wajib diisi untuk barang baru')
-  const unit = product.unit ?? catalog.units.find(({ id }) => id === target?.item.unit_id)
+  const unit = product.unit ?? catalog.importUnits.find(({ id }) => id === target?.item.unit_id)
   const readQuantity = (key: string) =>
     readImportCell(row, key, (text, label, numeric) =>
       parseImportMilli(text, label, numeric, { whole: !unit?.fractional }),
@@ -99,7 +106,7 @@ const readStock: Step = ({ catalog }, row, product) => {
   product.minStockMilli = readQuantity('stok_minimum')
 }
 
-const settleAction: Step = ({ context, firstRowBy }, row, product) => {
+const settleAction: Step = ({ context, firstRowByTarget }, row, product) => {
   const { result } = row
   const { target } = product
   if (!target) {
@@ -111,7 +118,7 @@ const settleAction: Step = ({ context, firstRowBy }, row, product) => {
   const changes = changesOf(product, target)
   result.action = changes.length > 0 ? 'update' : 'unchanged'
   if (changes.length > 0) result.warnings.push(`diubah: ${changes.join(', ')}`)
-  claimInFileKey(row, firstRowBy.target, target.item.id, 'produk yang')
+  claimInFileKey(row, firstRowByTarget, target.item.id, 'produk yang')
 }
 
 /** Stock and cost of a product that has moved are no longer the file's to say. */

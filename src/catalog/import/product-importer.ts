@@ -19,7 +19,10 @@ export const productImporter: Importer<ProductImportRun, PlannedProduct> = {
   loadExisting: context => ({
     context,
     catalog: readCatalogCopy(context.db),
-    firstRowBy: { sku: new Map(), barcode: new Map(), name: new Map(), target: new Map() },
+    firstRowBySku: new Map(),
+    firstRowByBarcode: new Map(),
+    firstRowByName: new Map(),
+    firstRowByTarget: new Map(),
     createdCategoryIds: new Map(),
     createdUnitIds: new Map(),
   }),

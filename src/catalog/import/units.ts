@@ -22,19 +22,23 @@ const unitAliases: ImportChoices = {
 
 const fractionalUnitCodes = ['kg', 'g', 'l', 'ml', 'm']
 
-/** The unit that a row names: one that exists under this name or another for the same thing, else a new one. */
+const unitAliasKey = (text: string): string | undefined => findImportChoice(text, unitAliases)
+
+/** The one that exists under this name, else under another for the same thing. */
+function findImportUnit(units: readonly ImportUnit[], text: string): ImportUnit | undefined {
+  const calledBy = (words: readonly string[]) =>
+    units.find(({ code, name }) => words.includes(code.toLowerCase()) || words.includes(name.toLowerCase()))
+  const usualCode = unitAliasKey(text)
+  return calledBy([text.toLowerCase()]) ?? calledBy(usualCode ? unitAliases[usualCode] : [])
+}
+
+/** The unit that a row names, a new one if need be. */
 export function planImportUnit(units: readonly ImportUnit[], row: ImportRowContext): ImportUnit | undefined {
   const text = readTextCell(row, 'satuan', 40)
   if (!text) return undefined
-  const calledBy = (words: readonly string[]) =>
-    units.find(({ code, name }) => words.includes(code.toLowerCase()) || words.includes(name.toLowerCase()))
-  const named = calledBy([text.toLowerCase()])
-  if (named) return named
-  const usualCode = findImportChoice(text, unitAliases)
-  const alike = usualCode && calledBy(unitAliases[usualCode])
-  if (alike) return alike
-
-  const code = usualCode ?? text.toLowerCase()
+  const known = findImportUnit(units, text)
+  if (known) return known
+  const code = unitAliasKey(text) ?? text.toLowerCase()
   if (code.length > LONGEST_UNIT_CODE) {
     row.result.errors.push(
       `satuan "${text}" belum ada dan kodenya terlalu panjang (maks. ${LONGEST_UNIT_CODE} huruf) — pakai singkatan, mis. "pcs"`,

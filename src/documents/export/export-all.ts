@@ -43,7 +43,18 @@ export function exportAllData(context: ServiceContext): NamedFile {
   return { name, content }
 }
 
-function buildExportAllFiles({ db, progress }: ServiceContext, at: Date, businessName: string | undefined) {
+interface ExportPackage {
+  content: Blob
+  tables: number
+  /** Of all the tables' copies together. */
+  rows: number
+}
+
+function buildExportAllFiles(
+  { db, progress }: ServiceContext,
+  at: Date,
+  businessName: string | undefined,
+): ExportPackage {
   const tables = listTables(db)
   const total = mainSheets.length + tables.length
   const sheets = mainSheets.map((sheet, index) => {

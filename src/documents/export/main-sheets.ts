@@ -1,5 +1,7 @@
 /** `qty` is stored in thousandths, `bool` as 1 or 0. */
-export type ExportColumn = readonly [title: string, expression: string, kind?: 'qty' | 'bool']
+type ExportColumnKind = 'qty' | 'bool'
+
+export type ExportColumn = readonly [title: string, expression: string, kind?: ExportColumnKind]
 
 /** A spreadsheet that people can read: names in place of ids. */
 export interface ExportSheetDef {

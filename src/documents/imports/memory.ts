@@ -40,10 +40,10 @@ export function saveImportMapping(db: AppDatabase, session: ImportSession, mappi
   putMeta(db, MAPPINGS, JSON.stringify(Object.fromEntries(kept)))
 }
 
-/** How many rows the last import of a step had; nothing while it isn't done. */
-export function importedRowsOfStep(db: AppDatabase, step: string): number | undefined {
-  const rows = readRecord(db, MIGRATION)[step]
-  return Number.isInteger(rows) ? (rows as number) : undefined
+/** The steps that are done, each with how many rows its last import had. */
+export function loadImportMigration(db: AppDatabase): Map<string, number> {
+  const steps = Object.entries(readRecord(db, MIGRATION))
+  return new Map(steps.filter((step): step is [string, number] => Number.isInteger(step[1])))
 }
 
 export function recordMigrationStep(db: AppDatabase, step: string, rows: number): void {

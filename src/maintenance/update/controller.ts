@@ -139,11 +139,14 @@ function download(env: AppEnv, file: UpdateFeedFile): Promise<string> {
     file,
     files: env.files,
     cancelled: download.signal,
-    onProgress(receivedBytes) {
-      const isNews = receivedBytes - updateState(env).receivedBytes >= Math.trunc(file.size / 100)
-      if (isNews || receivedBytes === file.size) change(env, { receivedBytes })
-    },
+    onProgress: received => onDownloadProgress(env, received, file.size),
   })
+}
+
+/** Each change draws the screen anew: a hundred are enough. */
+function onDownloadProgress(env: AppEnv, receivedBytes: number, total: number): void {
+  const isNews = receivedBytes - updateState(env).receivedBytes >= Math.trunc(total / 100)
+  if (isNews || receivedBytes === total) change(env, { receivedBytes })
 }
 
 export const cancelUpdateDownload = (env: AppEnv): void => updateState(env).download?.abort()

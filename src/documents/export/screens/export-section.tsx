@@ -8,7 +8,7 @@ import { AppIdentity } from '../../../shared/identity'
 
 /** On the backup screen. */
 export function ExportSection() {
-  const exportAll = useAction('documents', 'exportAll', {
+  const exportAllDataAndShare = useAction('documents', 'exportAll', {
     then: file => shareFile(file, `Data ${AppIdentity.current.displayName}`),
   })
   return (
@@ -20,8 +20,8 @@ export function ExportSection() {
           title="Ekspor ke Excel (.zip)"
           detail="Pelanggan, produk, stok, penjualan, order, pengeluaran, piutang + salinan semua tabel. Bisa dibuka di Excel / Google Sheets atau dibawa ke aplikasi lain. PIN tidak ikut. Untuk pindah HP, pakai backup."
           wholeDetail
-          disabled={exportAll.busy}
-          onClick={exportAll}
+          disabled={exportAllDataAndShare.busy}
+          onClick={exportAllDataAndShare}
           testId="export-all"
         />
       </RowGroup>

@@ -22,7 +22,7 @@ import {
 } from '../session'
 import { headerRowNotes } from '../titles'
 import { buildImportErrorWorkbook } from '../workbooks'
-import { columnsOfPurpose, type ImportPurpose, importPurposes } from './offered-imports'
+import { columnsOfPurpose, type ImportPurpose, importKindLabel, importPurposes } from './offered-imports'
 
 /*
  * The way of a picked file: open it, match its columns, look at the preview, save. Each step starts from the file
@@ -55,7 +55,7 @@ export function openImportFile(context: ServiceContext, file: ImportTable, purpo
   const saved = loadSavedImportMapping(context.db, session)
   return {
     label: importPurposes[purpose].label,
-    kindLabel: importPurposes[purpose === 'receivables' ? 'customers' : purpose].label,
+    kindLabel: importKindLabel(purpose),
     dataRows: table.rows.length,
     headerNotes: headerRowNotes(table),
     fields: columns,

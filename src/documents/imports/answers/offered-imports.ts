@@ -5,7 +5,7 @@ import { receivableImportColumns } from '../../../customers/import/columns'
 import { payerImporter } from '../../../dues/members/import/payer-importer'
 import { type NamedFile, namedFile, xlsxFile } from '../../named-file'
 import { type Importer, importColumnsFor } from '../importer'
-import { importedRowsOfStep } from '../memory'
+import { loadImportMigration } from '../memory'
 import { buildImportTemplateWorkbook, importTemplateCsvText } from '../workbooks'
 
 export type ImportKind = 'customers' | 'products'
@@ -18,6 +18,9 @@ export const importPurposes: Record<ImportPurpose, { importer: Importer; label: 
   products: { importer: productImporter, label: 'Produk', slug: 'produk' },
   receivables: { importer: payerImporter, label: 'Saldo piutang', slug: 'saldo-piutang' },
 }
+
+export const importKindLabel = (purpose: ImportPurpose): string =>
+  importPurposes[purpose === 'receivables' ? 'customers' : purpose].label
 
 export const columnsOfPurpose = (context: ServiceContext, purpose: ImportPurpose) =>
   purpose === 'receivables'
@@ -34,7 +37,7 @@ export const loadOfferedImports = (context: ServiceContext) =>
   offeredImportKinds.map(kind => ({ kind, ...subjectOf(context, kind), allowed: mayImport(context, kind) }))
 
 const subjectOf = (context: ServiceContext, kind: ImportKind) => ({
-  label: importPurposes[kind].label,
+  label: importKindLabel(kind),
   description: importKindDescription(context.db, kind),
   columns: columnsOfPurpose(context, kind),
 })
@@ -61,7 +64,13 @@ export function buildImportTemplate(
     : namedFile(`${baseName}.csv`, importTemplateCsvText(subject), 'text/csv')
 }
 
-const migrationSteps: readonly { key: ImportPurpose; title: string; description: string }[] = [
+interface MigrationStep {
+  key: ImportPurpose
+  title: string
+  description: string
+}
+
+const migrationSteps: readonly MigrationStep[] = [
   { key: 'products', title: '1. Produk', description: 'Nama, harga jual, stok, SKU atau barcode.' },
   {
     key: 'customers',
@@ -76,12 +85,14 @@ const migrationSteps: readonly { key: ImportPurpose; title: string; description:
 ]
 
 /** Moving over from another program, and how far this phone has come. */
-export const loadMigrationSteps = (context: ServiceContext) =>
-  migrationSteps
+export function loadMigrationSteps(context: ServiceContext) {
+  const done = loadImportMigration(context.db)
+  return migrationSteps
     .filter(({ key }) => columnsOfPurpose(context, key).length > 0)
     .map(step => ({
       ...step,
       noun: importPurposes[step.key].label.toLowerCase(),
-      importedRows: importedRowsOfStep(context.db, step.key),
+      importedRows: done.get(step.key),
       allowed: mayImport(context, step.key),
     }))
+}

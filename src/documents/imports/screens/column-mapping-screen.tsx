@@ -59,7 +59,7 @@ export function ColumnMappingScreen({ opened, initial, close }: ColumnMappingScr
       {fileColumns.map(
         ({ title, samples }, index) =>
           (title !== '' || samples.length > 0) && (
-            <ColumnCard
+            <MappingColumnCard
               key={index}
               opened={opened}
               index={index}
@@ -72,7 +72,7 @@ export function ColumnMappingScreen({ opened, initial, close }: ColumnMappingScr
   )
 }
 
-interface ColumnCardProps {
+interface MappingColumnCardProps {
   opened: OpenedImport
   index: number
   mapping: ImportMapping
@@ -81,7 +81,12 @@ interface ColumnCardProps {
 
 const LONGEST_SAMPLE = 30
 
-function ColumnCard({ opened: { fields, fileColumns }, index, mapping, onChange }: ColumnCardProps) {
+function MappingColumnCard({
+  opened: { fields, fileColumns },
+  index,
+  mapping,
+  onChange,
+}: MappingColumnCardProps) {
   const { title, samples, match } = fileColumns[index]
   const chosen = fields.find(({ key }) => key === mapping[index])
   const takenBy = fields.find(({ key }) => key === match.takenBy)

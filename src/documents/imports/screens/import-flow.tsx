@@ -10,7 +10,8 @@ import { pickImportFile } from './pick-import-file'
 /** From picking a file over matching its columns, where that is needed, to the preview and back. */
 export function useImportFlow(purpose: ImportPurpose, { isMigrationStep = false } = {}) {
   const remember = useAction('imports', 'rememberMapping')
-  return useTask(async () => {
+
+  async function runImportFlow(): Promise<void> {
     const file = await pickImportFile()
     if (!file) return
     const opened = await ask('imports', 'open', file, purpose)
@@ -29,5 +30,7 @@ export function useImportFlow(purpose: ImportPurpose, { isMigrationStep = false 
       const end = await push<'ubah-pasangan'>(close => <ImportPreviewScreen {...preview} close={close} />)
       needsMapping = end === 'ubah-pasangan'
     } while (needsMapping)
-  })
+  }
+
+  return useTask(runImportFlow)
 }

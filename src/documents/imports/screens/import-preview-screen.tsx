@@ -19,7 +19,7 @@ import { errorMessageText } from '../../../shared/errors'
 import type { NamedFile } from '../../named-file'
 import type { ImportChoice } from '../answers/import-steps'
 import type { OpenedImport } from './column-mapping-screen'
-import { FileButton, StatBox } from './parts'
+import { FileButton, ImportStatBox } from './parts'
 import { type ImportPreview, PreviewRows } from './preview-rows'
 
 interface ImportPreviewScreenProps {
@@ -80,8 +80,8 @@ const FileError = ({ error }: { error: unknown }) => (
 type PlannedProps = ImportPreviewScreenProps & { preview: ImportPreview }
 
 function Findings({ file, opened, choice, isRemembered, preview, close }: PlannedProps) {
-  const wrong = preview.lists.problems.count
-  const notes = isRemembered
+  const errorRowCount = preview.lists.problems.count
+  const importPreviewNotes = isRemembered
     ? [...opened.headerNotes, 'Memakai pasangan kolom yang sama dengan impor sebelumnya.']
     : opened.headerNotes
   return (
@@ -94,12 +94,14 @@ function Findings({ file, opened, choice, isRemembered, preview, close }: Planne
           Uji coba: belum ada yang disimpan.
         </Text>
       </Stack>
-      {notes.length > 0 && <NoticeCard tone="success">{notes.join(' ')}</NoticeCard>}
+      {importPreviewNotes.length > 0 && (
+        <NoticeCard tone="success">{importPreviewNotes.join(' ')}</NoticeCard>
+      )}
       <ButtonRow>
         <Button icon={<SwapIcon />} onClick={() => close('ubah-pasangan')} testId="import-change-mapping">
           Ubah pasangan
         </Button>
-        {wrong > 0 && (
+        {errorRowCount > 0 && (
           <FileButton
             icon={<DownloadIcon />}
             build={() => ask('imports', 'wrongRows', file, choice)}
@@ -111,13 +113,13 @@ function Findings({ file, opened, choice, isRemembered, preview, close }: Planne
         )}
       </ButtonRow>
       <Columns least={76}>
-        <StatBox label="Baru" count={preview.created} tone="success" testId="stat-new" />
-        <StatBox label="Diperbarui" count={preview.updated} tone="info" testId="stat-update" />
-        <StatBox label="Tidak berubah" count={preview.unchanged} testId="stat-same" />
-        <StatBox
+        <ImportStatBox label="Baru" count={preview.created} tone="success" testId="stat-new" />
+        <ImportStatBox label="Diperbarui" count={preview.updated} tone="info" testId="stat-update" />
+        <ImportStatBox label="Tidak berubah" count={preview.unchanged} testId="stat-same" />
+        <ImportStatBox
           label="Baris salah"
-          count={wrong}
-          tone={wrong > 0 ? 'error' : undefined}
+          count={errorRowCount}
+          tone={errorRowCount > 0 ? 'error' : undefined}
           testId="stat-error"
         />
       </Columns>
@@ -134,17 +136,17 @@ function Findings({ file, opened, choice, isRemembered, preview, close }: Planne
 function SaveArea({ file, choice, isMigrationStep, preview, close }: PlannedProps) {
   const { problems, changes } = preview.lists
   const save = useAction('imports', 'save', {
-    then: outcome => push(done => <ResultDialog outcome={outcome} close={done} />).then(() => close()),
+    then: outcome => push(done => <ImportResultDialog outcome={outcome} close={done} />).then(() => close()),
   })
-  async function confirmAndSave() {
+  async function saveImportFromPreview() {
     const body = `${preview.created} data baru dan ${preview.updated} data diperbarui akan disimpan sekaligus. Bila ada yang gagal, tidak ada yang tersimpan.`
     if (await confirmDialog('Simpan impor?', 'Simpan', { body, confirmTestId: 'import-confirm' }))
       await save(file, choice, isMigrationStep)
   }
-  const canSave = problems.count === 0 && changes.count > 0
+  const canSaveImportPlan = problems.count === 0 && changes.count > 0
   return (
     <>
-      {!canSave && (
+      {!canSaveImportPlan && (
         <SaveHint tone={problems.count > 0 ? 'error' : 'info'} testId="import-blocked">
           {problems.count > 0
             ? `Perbaiki ${problems.count} baris yang salah di file, simpan, lalu pilih file lagi. Tidak ada yang disimpan sebelum semua baris benar.`
@@ -154,8 +156,8 @@ function SaveArea({ file, choice, isMigrationStep, preview, close }: PlannedProp
       <MainAction
         icon={<SaveIcon />}
         busy={save.busy}
-        disabled={!canSave}
-        onClick={confirmAndSave}
+        disabled={!canSaveImportPlan}
+        onClick={saveImportFromPreview}
         testId="import-save"
       >
         {save.busy ? 'Menyimpan…' : `Simpan ${changes.count} data`}
@@ -164,7 +166,7 @@ function SaveArea({ file, choice, isMigrationStep, preview, close }: PlannedProp
   )
 }
 
-function ResultDialog({ outcome, close }: { outcome: Answer<'imports', 'save'>; close: Close<void> }) {
+function ImportResultDialog({ outcome, close }: { outcome: Answer<'imports', 'save'>; close: Close<void> }) {
   const { total, created, updated, unchanged, openingBalances } = outcome
   return (
     <DialogFrame

@@ -34,14 +34,14 @@ export function FileButton({ build, subject, ...button }: FileButtonProps) {
 
 export const NoAccess = () => <Text tone="error">Anda belum punya akses untuk mengimpor data ini.</Text>
 
-interface StatBoxProps {
+interface ImportStatBoxProps {
   label: string
   count: number
   tone?: 'success' | 'info' | 'error'
   testId: string
 }
 
-export const StatBox = ({ label, count, tone, testId }: StatBoxProps) => (
+export const ImportStatBox = ({ label, count, tone, testId }: ImportStatBoxProps) => (
   <div className={styles.stat} data-tone={tone} data-testid={testId}>
     <strong>{count}</strong>
     {label}

@@ -11,17 +11,19 @@ export type ImportPreview = Answer<'imports', 'preview'>
 
 type Lists = ImportPreview['lists']
 
+type ImportPreviewFilter = keyof Lists
+
 const filters = [
   { value: 'problems', label: 'Baris salah' },
   { value: 'changes', label: 'Akan disimpan' },
   { value: 'all', label: 'Semua' },
 ] as const
 
-const actionLabels = { create: 'Baru', update: 'Diperbarui', unchanged: 'Tidak berubah' }
+const importRowActionLabel = { create: 'Baru', update: 'Diperbarui', unchanged: 'Tidak berubah' }
 
 /** Opens on the wrong rows, where there are any. */
 export function PreviewRows({ lists }: { lists: Lists }) {
-  const [filter, setFilter] = useState<keyof Lists>(lists.problems.count > 0 ? 'problems' : 'changes')
+  const [filter, setFilter] = useState<ImportPreviewFilter>(lists.problems.count > 0 ? 'problems' : 'changes')
   const { count, rows } = lists[filter]
   return (
     <>
@@ -36,14 +38,20 @@ export function PreviewRows({ lists }: { lists: Lists }) {
           text={filter === 'problems' ? 'Tidak ada baris yang salah.' : 'Tidak ada baris di sini.'}
         />
       ) : (
-        <LongList items={rows} keyOf={({ rowNumber }) => String(rowNumber)} row={previewRow} />
+        <LongList items={rows} keyOf={({ rowNumber }) => String(rowNumber)} row={buildImportResultItem} />
       )}
       {count > rows.length && <Note centered>… dan {count - rows.length} baris lainnya</Note>}
     </>
   )
 }
 
-function previewRow({ rowNumber, label, action, errorLines, warnings }: Lists['all']['rows'][number]) {
+function buildImportResultItem({
+  rowNumber,
+  label,
+  action,
+  errorLines,
+  warnings,
+}: Lists['all']['rows'][number]) {
   const isWrong = errorLines.length > 0
   return (
     <ListRow
@@ -58,7 +66,7 @@ function previewRow({ rowNumber, label, action, errorLines, warnings }: Lists['a
       testId={`import-row-${rowNumber}`}
     >
       <span className={styles.lines}>
-        <strong data-wrong={isWrong}>{isWrong ? 'Salah' : actionLabels[action]}</strong>
+        <strong data-wrong={isWrong}>{isWrong ? 'Salah' : importRowActionLabel[action]}</strong>
         {[...errorLines, ...warnings].map((line, index) => (
           <span key={index} data-wrong={index < errorLines.length}>
             {line}

@@ -5,7 +5,7 @@ import RestoreIcon from 'icon:settings_backup_restore'
 import ShareIcon from 'icon:share'
 import type { ApprovalCredentials } from '../../../access/approvals'
 import { ExportSection } from '../../../documents/export/screens/export-section'
-import { ImportSection } from '../../../documents/imports/screens/import-section'
+import { ImportSettingsTile } from '../../../documents/imports/screens/import-settings-tile'
 import { Button } from '../../../page/buttons/button'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { ask, useAction, useAnswer } from '../../../page/door'
@@ -64,7 +64,7 @@ export function BackupScreen() {
         </Button>
       </Columns>
       {canShare && <ExportSection />}
-      {canImport && <ImportSection />}
+      {canImport && <ImportSettingsTile />}
       {files.length > 0 && (
         <>
           <SectionHeader title="File backup di HP ini" />

@@ -8,8 +8,8 @@ import { push } from '../../../page/stack/stack'
 // Few groups ever open it.
 const ImportPage = lazy(async () => ({ default: (await import('./import-page')).ImportPage }))
 
-/** On the backup screen. */
-export const ImportSection = () => (
+/** With its heading, on the backup screen. */
+export const ImportSettingsTile = () => (
   <>
     <SectionHeader title="Impor data" />
     <RowGroup>
