@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { excelSerialToDate, isDateFormatCode } from './spreadsheet-values'
 import { readTabularFile } from './tabular-file'
 import { buildMultiSheetXlsx, buildSingleSheetXlsx } from './xlsx-writer'
-import { buildZipArchive } from './zip-writer'
+import { buildZipArchive } from './zip/zip-writer'
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
 

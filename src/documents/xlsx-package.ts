@@ -1,5 +1,5 @@
 import { xmlText } from './xml'
-import { buildZipArchive, type ZipEntry } from './zip-writer'
+import { buildZipArchive, type ZipEntry } from './zip/zip-writer'
 
 type WorkbookPart = readonly [name: string, xml: string]
 

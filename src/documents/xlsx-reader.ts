@@ -8,7 +8,7 @@ import {
 } from './spreadsheet-values'
 import { noColumns, type TabularRow } from './tabular-row'
 import { decodeXmlEntities, parseXmlAttributes, xmlElementFinder } from './xml'
-import { readZipEntries } from './zip-reader'
+import { readZipEntries } from './zip/zip-reader'
 
 /** What a cell's text depends on besides the cell itself. */
 interface Workbook {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildMultiSheetXlsx, buildSingleSheetXlsx } from './xlsx-writer'
-import { readZipEntries } from './zip-reader'
+import { readZipEntries } from './zip/zip-reader'
 
 /** A part of a workbook without its first line. */
 function partOf(workbook: Uint8Array, name: string): string {

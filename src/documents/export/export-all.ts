@@ -6,7 +6,7 @@ import type { SqlValue } from '../../platform/sqlite'
 import { buildExportCsv, type CsvCell } from '../csv-writer'
 import type { NamedFile } from '../named-file'
 import { buildSingleSheetXlsx, type XlsxCell } from '../xlsx-writer'
-import { buildLargeZipArchive, type LargeZipEntry, largeZipEntry } from '../zip-writer'
+import { buildLargeZipArchive, type LargeZipEntry, largeZipEntry } from '../zip/zip-writer'
 import { type ExportColumn, type ExportSheetDef, mainSheets } from './main-sheets'
 import { exportPackageFileName, exportReadmeText } from './readme'
 

@@ -1,6 +1,6 @@
 import { concatBytes } from '@noble/hashes/utils.js'
 import { zlibSync } from 'fflate'
-import { crc32 } from '../../documents/zip-writer'
+import { crc32 } from '../../documents/zip/zip-writer'
 
 const WIDTH = 96
 const HEIGHT = 128

@@ -1,4 +1,4 @@
-import type { PdfLine } from '../../../documents/text-pdf'
+import type { PdfLine } from '../../../documents/pdf/text-pdf'
 import { formatRupiah } from '../../../shared/money'
 
 /* The lines of the officers' papers. None is cut short: the end of a line may be what a resident looks for. */

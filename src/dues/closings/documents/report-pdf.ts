@@ -1,7 +1,7 @@
 import { editionConfig } from '../../../core/config'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { buildTextPdf, type PdfLine } from '../../../documents/text-pdf'
+import { buildTextPdf, type PdfLine } from '../../../documents/pdf/text-pdf'
 import { businessName } from '../../../group/business-profile'
 import { businessAddressLine } from '../../../group/group-name'
 import { loadDuesSettings } from '../../../group/settings'

@@ -1,5 +1,5 @@
 import type { ServiceContext } from '../../../core/service-context'
-import { buildTextPdf, type PdfLine } from '../../../documents/text-pdf'
+import { buildTextPdf, type PdfLine } from '../../../documents/pdf/text-pdf'
 import { businessName } from '../../../group/business-profile'
 import { businessAddressLine } from '../../../group/group-name'
 import { officerPositionLabel } from '../../../group/officers'

@@ -11,7 +11,7 @@ import { Note, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { formatDayMonthShort, formatIsoDate, padTwo } from '../../../shared/dates'
+import { formatShortIndonesianDate, padTwo } from '../../../shared/dates'
 import { formatDownloadSize } from './download-size'
 
 type Page = Answer<'update', 'page'>
@@ -131,10 +131,9 @@ function NextStep({ phase, release: { size, receivedShare, isReady }, failed, on
   )
 }
 
-function dayOf(instant: string | null): string | undefined {
-  const at = new Date(instant ?? Number.NaN)
-  return Number.isNaN(at.getTime()) ? undefined : formatDayMonthShort(formatIsoDate(at))
-}
+/** A feed may name any text as its day. */
+const dayOf = (instant: string | null) =>
+  instant && !Number.isNaN(Date.parse(instant)) && formatShortIndonesianDate(instant)
 
 function timeOf(instant: string): string {
   const at = new Date(instant)

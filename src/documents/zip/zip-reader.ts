@@ -1,6 +1,6 @@
 import { concatBytes } from '@noble/hashes/utils.js'
 import { Inflate } from 'fflate'
-import { newFileError } from './file-error'
+import { newFileError } from '../file-error'
 
 /** Far above any list that people import, and still within a cheap phone's memory. */
 const maxInflatedBytes = 100 * 1024 * 1024

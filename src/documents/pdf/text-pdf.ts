@@ -1,4 +1,4 @@
-import { wrapTextToWidth } from '../shared/receipt-lines'
+import { wrapTextToWidth } from '../../shared/receipt-lines'
 import { drawChart, type PdfBarChart } from './pdf-chart'
 import { buildPdfFile } from './pdf-file'
 import {

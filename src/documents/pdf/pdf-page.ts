@@ -1,5 +1,5 @@
-import { wrapTextToWidth } from '../shared/receipt-lines'
-import { toPrintableAscii } from './printable-ascii'
+import { wrapTextToWidth } from '../../shared/receipt-lines'
+import { toPrintableAscii } from '../printable-ascii'
 
 /** Sizes in points. */
 export interface PdfPageFormat {

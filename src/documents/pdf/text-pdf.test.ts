@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toPrintableAscii } from './printable-ascii'
+import { toPrintableAscii } from '../printable-ascii'
 import { buildTextPdf, type TextPdf } from './text-pdf'
 
 /** Each character is a byte of the file. */
