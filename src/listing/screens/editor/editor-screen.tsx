@@ -31,6 +31,10 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
   const [moreOpen, setMoreOpen] = useState(false)
   const parts = { editor, seed }
 
+  const approvePoint = useAction('listing', 'decidePoint', {
+    done: ({ locationName }) => `Titik lokasi ${locationName} disimpan`,
+    then: fix => editor.change({ point: entryOfGpsFix(fix) }, ['location']),
+  })
   const save = useAction('listing', 'save', {
     done: changed => (changed ? 'Profil peta disimpan' : 'Tidak ada perubahan'),
     then: () => {
@@ -52,6 +56,7 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
         <MainAction
           icon={<SaveIcon />}
           busy={save.busy}
+          disabled={approvePoint.busy} // until then the form holds the old point, and would put it back
           onClick={() => save(locationId, editor.form)}
           testId="pp-save"
         >
@@ -61,10 +66,13 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
     >
       {seed.consentReviewNeeded && <FirstPublicationReviewBanner locationId={locationId} />}
       {seed.outletName && <Text strong>Outlet: {seed.outletName}</Text>}
-      <PendingPointCard
-        proposal={seed.pendingPoint}
-        onApproved={fix => editor.change({ point: entryOfGpsFix(fix) }, ['location'])}
-      />
+      {seed.pendingPoint && (
+        <PendingPointCard
+          proposal={seed.pendingPoint}
+          isApproving={approvePoint.busy}
+          onApprove={({ at }) => approvePoint(locationId, true, at)}
+        />
+      )}
       <ListingSwitch {...parts} />
       <CustomerCardPreview {...parts} />
       <ListingStatusCard {...parts} />

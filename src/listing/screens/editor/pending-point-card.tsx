@@ -6,23 +6,18 @@ import { Inline } from '../../../page/layout/stacks'
 import { Note, Text } from '../../../page/layout/text'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { formatShortDateTime } from '../../../shared/dates'
-import { formatAccuracyMetres, type GeoPointE6 } from '../../../shared/listing/map-point'
+import { formatAccuracyMetres } from '../../../shared/listing/map-point'
 import type { PendingPointProposal } from '../../pending-point'
 import { CheckOnMapButton } from '../point-field'
 
 interface PendingPointProps {
-  /** Without one the card shows nothing, but stays: a decision takes the proposal away before its answer is there. */
-  proposal: PendingPointProposal | null
-  onApproved: (point: GeoPointE6) => void
+  proposal: PendingPointProposal
+  isApproving: boolean
+  onApprove: (proposal: PendingPointProposal) => void
 }
 
-export function PendingPointCard({ proposal, onApproved }: PendingPointProps) {
-  const approve = useAction('listing', 'decidePoint', {
-    done: ({ locationName }) => `Titik lokasi ${locationName} disimpan`,
-    then: onApproved,
-  })
+export function PendingPointCard({ proposal, isApproving, onApprove }: PendingPointProps) {
   const reject = useAction('listing', 'decidePoint', { done: 'Titik ditolak' })
-  if (!proposal) return null
   const { locationId: id, locationName, byName, accuracyM, at } = proposal
 
   async function askAndReject() {
@@ -44,8 +39,8 @@ export function PendingPointCard({ proposal, onApproved }: PendingPointProps) {
             </Button>
             <Button
               variant="filled"
-              busy={approve.busy}
-              onClick={() => approve(id, true, at)}
+              busy={isApproving}
+              onClick={() => onApprove(proposal)}
               testId={`pending-approve-${id}`}
             >
               Setujui
