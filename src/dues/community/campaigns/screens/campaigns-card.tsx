@@ -6,10 +6,17 @@ import { push } from '../../../../page/stack/stack'
 import { CampaignProgressLine, openCampaign } from './campaign-detail-screen'
 import { CampaignsScreen } from './campaigns-screen'
 
+const SMALL_PHONE_HEIGHT = 640
+const ROW_HEIGHT = 110
+
+/** The month's bills must begin on the first screenful: a small phone has room above them for the heading alone. */
+const rowsAboveTheBills = () => Math.max(0, Math.floor((innerHeight - SMALL_PHONE_HEIGHT) / ROW_HEIGHT))
+
 /** The running campaigns. Above the bills it also stands without any, as the way to the first. */
 export function CampaignsCard({ onHome }: { onHome?: boolean }) {
   const { count, newest } = useAnswer('campaigns', 'card')
   if (onHome && count === 0) return null
+  const shown = onHome ? newest : newest.slice(0, rowsAboveTheBills())
   return (
     <RowGroup testId={onHome ? 'home-campaigns' : 'bills-campaigns'}>
       <ListRow
@@ -20,7 +27,7 @@ export function CampaignsCard({ onHome }: { onHome?: boolean }) {
         onClick={() => push(() => <CampaignsScreen />)}
         testId="campaigns-open"
       />
-      {newest.map(({ id, code, name, progress }) => (
+      {shown.map(({ id, code, name, progress }) => (
         <ListRow key={id} title={name} onClick={() => openCampaign(id)} testId={`campaign-card-${code}`}>
           <CampaignProgressLine progress={progress} />
         </ListRow>
