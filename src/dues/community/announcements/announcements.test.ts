@@ -18,6 +18,7 @@ import {
   quickEmergencyAnnouncement,
   setCollectorEmergency,
 } from './announcements'
+import { loadAnnouncementDetail } from './answers/announcement-pages'
 import { createCondolenceCampaign } from './condolence'
 import { announcementGroupText, memberPhone, nextNoReplyMessage } from './follow-up'
 import { announcementRecipients, announcementResponses } from './replies'
@@ -152,6 +153,8 @@ test('the houses without an answer are written to one by one, by a collector onl
   expect(nextNoReplyMessage(context, id, [a1, b1])).toBeUndefined()
   setCollectorBlocks(context, as('PETUGAS').user.id, ['A'])
   expect(nextNoReplyMessage(as('PETUGAS'), id, [a1])).toBeUndefined()
+  const callable = loadAnnouncementDetail(as('PETUGAS'), id).replies.filter(({ canCall }) => canCall)
+  expect(callable.map(({ code }) => code)).toEqual(['A-1', 'A-2'])
   expect(announcementGroupText(db, loadAnnouncement(db, id))).toMatch(
     /^DARURAT .+: Banjir\nAir naik.\nTekan "Saya aman"/,
   )

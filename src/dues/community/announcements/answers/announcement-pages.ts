@@ -1,6 +1,7 @@
 import { queryAll, queryOne } from '../../../../core/database'
 import { requireStoreLocationId } from '../../../../core/device-location'
 import type { ServiceContext } from '../../../../core/service-context'
+import { servedBlocks } from '../../../../group/collector-blocks'
 import { groupKindWords } from '../../../../group/group-kind'
 import { announcementLevels, announcementTemplates } from '../../../../shared/labels/community'
 import {
@@ -61,6 +62,8 @@ export function loadAnnouncementDetail(context: ServiceContext, id: string) {
   const announcement = loadAnnouncement(db, id)
   const { level, title, body, template, isActive } = announcement
   const replies = announcementResponses(db, announcement)
+  const followsUp = canFollowUp(context)
+  const isServed = servedBlocks(context)
   const unsent = queryOne(
     db,
     "SELECT 1 FROM sync_outbox WHERE table_name = 'vivov_announcements' AND row_id = ?",
@@ -73,14 +76,19 @@ export function loadAnnouncementDetail(context: ServiceContext, id: string) {
     isActive,
     waitsInOutbox: unsent !== undefined,
     groupText: announcementGroupText(db, announcement),
-    replies: replies.map(({ member, state }) => ({ memberId: member.id, code: member.code, state })),
+    replies: replies.map(({ member, state }) => ({
+      memberId: member.id,
+      code: member.code,
+      state,
+      canCall: followsUp && isServed(member.block),
+    })),
     counts: {
       help: countReplies(replies, 'HELP'),
       none: countReplies(replies, 'NONE'),
       safe: countReplies(replies, 'SAFE'),
       opened: countReplies(replies, 'OPENED'),
     },
-    canFollowUp: canFollowUp(context),
+    canFollowUp: followsUp,
     canClose: isActive && canPostAnnouncement(context, level),
     offersCondolence: template === 'DUKA' && canPostAnnouncement(context, 'INFO'),
   }

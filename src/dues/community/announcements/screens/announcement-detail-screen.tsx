@@ -107,7 +107,7 @@ const replyLooks = {
   OPENED: { icon: <AnsweredIcon />, tone: 'success', label: answered.DIBUKA },
 } as const
 
-function replyRow({ memberId, code, state }: Detail['replies'][number], { level, canFollowUp }: Detail) {
+function replyRow({ memberId, code, state, canCall }: Detail['replies'][number], { level }: Detail) {
   const { icon, tone, label } = replyLooks[state]
   const row = { icon, iconTone: tone, title: code, titleTone: 'strong', testId: `ack-row-${code}` } as const
   if (level === 'INFO') return <ListRow {...row} />
@@ -117,7 +117,7 @@ function replyRow({ memberId, code, state }: Detail['replies'][number], { level,
       detail={state === 'HELP' ? undefined : label}
       trailing={state === 'HELP' && <StatusChip tone="error" label={label} />}
       action={
-        canFollowUp && (
+        canCall && (
           <IconButton
             icon={<CallIcon />}
             label="Telepon"
