@@ -76,6 +76,8 @@ export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
           Ajak lewat WA
         </Button>
       )}
+      {/* Without it, "Selesai" on a campaign that was just saved reads as the way out of the page. */}
+      {rights.canSteer && <SectionHeader title="Akhiri vivov khusus ini" />}
       {leftover && <LeftoverButton campaign={campaign} leftover={leftover} />}
       {rights.canSteer && <EndButtons id={campaignId} />}
       {bills && <Bills bills={bills} />}
