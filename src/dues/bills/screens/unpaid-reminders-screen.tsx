@@ -75,6 +75,7 @@ function ReminderRow({ reminder, onSend }: { reminder: BillReminderItem; onSend:
       icon={<BellIcon />}
       title={title}
       detail={subtitle}
+      wholeDetail
       action={<IconButton icon={<ChatIcon />} onClick={onSend} label={`Kirim WA ke ${title}`} />}
       testId={`remind-${title}-${subtitle}`}
     />

@@ -41,14 +41,20 @@ export function PasteField({ kind, hasList, onRead }: PasteFieldProps) {
       <TextField label="Daftar" value={text} onChange={setText} lines={5} testId="paste-text" />
       <Inline>
         <Button
-          variant={hasList ? 'outlined' : 'filled'}
+          variant={text ? 'outlined' : 'filled'}
           icon={<PasteIcon />}
           onClick={paste}
           testId="paste-clipboard"
         >
           Tempel
         </Button>
-        <Button icon={<ReadIcon />} busy={readList.busy} onClick={() => readList(text)} testId="paste-read">
+        <Button
+          variant={text && !hasList ? 'filled' : 'outlined'}
+          icon={<ReadIcon />}
+          busy={readList.busy}
+          onClick={() => readList(text)}
+          testId="paste-read"
+        >
           Baca daftar
         </Button>
       </Inline>
