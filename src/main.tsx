@@ -23,6 +23,9 @@ const homePages = {
   staleTime: 'static',
 } as const
 
+/** Until then the first screen has the phone to itself. */
+const FIRST_SCREEN_DRAWN_MS = 150
+
 function HomeScreen() {
   const { DuesHomeScreen } = useSuspenseQuery(homePages, answers).data
   return <DuesHomeScreen />
@@ -49,7 +52,8 @@ function Program() {
   const Screen = screens[screen]
   useUpdatePrompt(update, userId !== undefined)
   useEffect(() => {
-    answers.prefetchQuery(homePages)
+    const timer = setTimeout(() => answers.prefetchQuery(homePages), FIRST_SCREEN_DRAWN_MS)
+    return () => clearTimeout(timer)
   }, [])
   useEffect(() => {
     if (screen === 'home') askForPersistence() // from now on there is something to lose

@@ -1,4 +1,4 @@
-import { hashKey, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
+import { hashKey, type Query, QueryClient, useSuspenseQuery } from '@tanstack/react-query'
 import {
   createContext,
   startTransition,
@@ -15,7 +15,7 @@ import { recordError } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
 import { hideMessage, noteChange, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
-import { useLayerPlace } from './stack/layer-place'
+import { type LayerPlace, useLayerPlace } from './stack/layer-place'
 
 type Feature = keyof Doors
 type Named<F extends Feature, Kind extends 'read' | 'write'> = {
@@ -46,9 +46,17 @@ export function refreshAnswers(): Promise<unknown> {
   refreshes++
   noteChange()
   answers.removeQueries({ type: 'inactive', fetchStatus: 'idle' })
-  refreshing = answers.invalidateQueries()
+  answers.invalidateQueries({ refetchType: 'none' })
+  refreshing = answers.refetchQueries({ type: 'active', predicate: isWanted })
   return refreshing
 }
+
+/** A buried page asks again only once it is the next to be seen: a payment shall not wait for the board and the home. */
+const isWanted = ({ state, meta }: Query) =>
+  state.isInvalidated && !(meta?.place as LayerPlace | undefined)?.isBuried()
+
+export const askWhatWasPutOff = () =>
+  void answers.refetchQueries({ type: 'active', fetchStatus: 'idle', predicate: isWanted })
 
 /** Asks once, outside of what is on screen: for a tap that needs an answer. */
 export const ask = <F extends Feature, E extends Named<F, 'read'>>(
@@ -78,8 +86,13 @@ export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
   // Deferred on both ways: while new arguments wait for their answer, and while what a new answer brings onto
   // the screen waits for its own, the old picture stays.
   const question = useDeferredValue(useSame<Question>([feature, entry, args]))
+  const place = useLayerPlace()
   const { data, error } = useSuspenseQuery(
-    { queryKey: question, queryFn: async () => (await line().ask(...question)) ?? null },
+    {
+      queryKey: [place.id, question], // a page that opens must not begin with the old answer of a buried one
+      queryFn: async () => (await line().ask(...question)) ?? null,
+      meta: { place },
+    },
     answers,
   )
   useFailureShown(error)

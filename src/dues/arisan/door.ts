@@ -1,6 +1,6 @@
 import { read, write } from '../../app/door'
 import { setUpQuickArisan } from '../../setup/quick-arisan'
-import { loadArisanDetail, loadArisanForm, loadArisanGroupCard, loadArisanList } from './answers/arisan-pages'
+import { loadArisanDetail, loadArisanForm, loadArisanList } from './answers/arisan-pages'
 import { loadDrawWinner, loadPayoutQuestion, loadRoundPage } from './answers/round-page'
 import { createArisanGroup, switchGroupLocation } from './arisan-group'
 import { createArisan } from './create-arisan'
@@ -25,7 +25,6 @@ export const arisan = {
   payoutQuestion: read(loadPayoutQuestion),
   payOut: write(payOutArisanRound),
 
-  groupCard: read(loadArisanGroupCard),
   createGroup: write(createArisanGroup),
   switchGroup: write(({ db }, locationId: string) => switchGroupLocation(db, locationId)),
 }

@@ -97,6 +97,7 @@ test('who may not see names and numbers does not get them', async () => {
   expect(await seen()).toEqual(['Budi', 'Budi', '0812•••••890', '0812•••••890', 50_000])
   signIn('services.operate')
   expect(await seen()).toEqual(['', '', null, undefined, 50_000])
+  expect((await ask('members', 'detail', id)).link).toBeUndefined() // its address would open the member's bills
   await expect(ask('members', 'form', id)).rejects.toThrow('tidak memiliki akses')
 })
 

@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
 import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import styles from './long-list.module.css'
 import { RowGroup } from './row-group'
@@ -18,6 +18,10 @@ interface LongListProps<Item> {
 /** A `ListRow` with one line of detail. A right guess spares moving all rows below at each measurement. */
 const usualRowHeight = 66
 
+/** A list that nobody has scrolled yet draws only what is seen: each row beyond would delay the tap that opens it. */
+const rowsToDraw = (range: Range) =>
+  defaultRangeExtractor(range.startIndex > 0 ? range : { ...range, overscan: 1 })
+
 /** Thousands of rows in the page's own scrolling column: only those in view exist. */
 export function LongList<Item>({
   items,
@@ -36,8 +40,9 @@ export function LongList<Item>({
     estimateSize: () => rowHeight,
     getItemKey: index => keyOf(items[index]),
     scrollMargin: above,
-    initialRect: { width: 0, height: innerHeight },
+    initialRect: { width: 0, height: innerHeight / 2 }, // until it is known how much stands above the list
     overscan: Math.ceil(400 / rowHeight), // half a screen to either side
+    rangeExtractor: rowsToDraw,
   })
   const inView = rows.getVirtualItems()
   const content = (

@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { askWhatWasPutOff } from '../door'
 import { FaultBoundary } from '../fault'
 import { MessagePlace } from '../messages/message-bar'
 import { hideMessage } from '../messages/messages'
@@ -88,6 +89,7 @@ export function PageStack({ children }: { children: ReactNode }) {
     setTakesLong(false)
     skipWhatIsHidden(frames.current!.children)
     focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
+    askWhatWasPutOff()
   }, [shown])
 
   const takeTap = (event: MouseEvent) => {
@@ -129,9 +131,11 @@ function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
   const frame = useRef<HTMLDivElement>(null)
   const place = useMemo(
     () => ({
+      id: layer?.id,
       isFirst: !layer,
       back: layers.back,
       isOpen: () => (layer ? layers.all().includes(layer) : frame.current !== null),
+      isBuried: () => frame.current !== null && countPagesOver(frame.current) > 1,
     }),
     [layer],
   )
@@ -147,11 +151,14 @@ function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
 
 /** What lies below a page keeps its place, but costs the browser nothing until it is seen again. Below a dialog it shows. */
 function skipWhatIsHidden(frames: HTMLCollection) {
-  let hidden = false
-  for (const frame of [...frames].reverse() as HTMLElement[]) {
-    frame.style.contentVisibility = hidden ? 'hidden' : ''
-    hidden ||= frame.querySelector(':scope > [data-page]') !== null
-  }
+  for (const frame of frames as HTMLCollectionOf<HTMLElement>)
+    frame.style.contentVisibility = countPagesOver(frame) > 0 ? 'hidden' : ''
+}
+
+/** Dialogs and sheets don't count. */
+function countPagesOver({ nextElementSibling: next }: Element): number {
+  if (!next) return 0
+  return countPagesOver(next) + (next.querySelector(':scope > [data-page]') ? 1 : 0)
 }
 
 /** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */

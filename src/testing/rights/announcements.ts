@@ -1,7 +1,6 @@
 import { cashHolders, managers, owner, type Rights, signedIn } from './askers'
 
 export const announcements: Rights<'announcements'> = {
-  cards: { may: signedIn, args: () => [] },
   list: { may: signedIn, args: () => [] },
   form: { may: managers, args: () => [] },
   create: { may: managers },

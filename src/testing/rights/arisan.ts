@@ -14,7 +14,6 @@ export const arisan: Rights<'arisan'> = {
   chooseTurn: { may: managers },
   payoutQuestion: { may: managers },
   payOut: { may: managers },
-  groupCard: { may: signedIn, args: () => [] },
   createGroup: { may: owner },
   switchGroup: { may: signedIn },
 }

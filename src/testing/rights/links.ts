@@ -1,7 +1,6 @@
 import { managers, owner, type Rights, signedIn } from './askers'
 
 export const links: Rights<'links'> = {
-  member: { may: managers, args: k => [k.memberId] },
   rotateMember: { may: managers },
   settings: { may: signedIn, args: () => [] },
   ensureReportCode: { may: signedIn, args: () => [] },

@@ -3,14 +3,16 @@ import ArisanIcon from 'icon:casino'
 import MainGroupIcon from 'icon:home_work'
 import SwapIcon from 'icon:swap_horiz'
 import { askTextDialog } from '../../../page/dialogs/dialogs'
-import { useAction, useAnswer } from '../../../page/door'
+import { useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
+import type { loadArisanGroupCard } from '../answers/arisan-pages'
+
+type ArisanGroup = ReturnType<typeof loadArisanGroupCard>
 
 /** The home's way from the main group into its arisan group, and back. */
-export function OtherGroupCard() {
-  const { other, leadsBack } = useAnswer('arisan', 'groupCard')
+export function OtherGroupCard({ other, leadsBack }: ArisanGroup) {
   const switchGroup = useAction('arisan', 'switchGroup')
   if (!other) return null
   return (
@@ -28,8 +30,7 @@ export function OtherGroupCard() {
 }
 
 /** Offers an arisan group to a group that has none. */
-export function ArisanGroupCard() {
-  const { other, canCreate } = useAnswer('arisan', 'groupCard')
+export function ArisanGroupCard({ other, canCreate }: ArisanGroup) {
   const createGroup = useAction('arisan', 'createGroup', { done: 'Kelompok Arisan dibuat' })
   const switchGroup = useAction('arisan', 'switchGroup')
   const create = useOneAtATime(async () => {

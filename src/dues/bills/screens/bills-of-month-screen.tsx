@@ -31,6 +31,7 @@ export function BillsOfMonthScreen() {
   const [chosenMonth, chooseMonth] = useState<string>()
   const [filter, setFilter] = useState<Filter>('ALL')
   const { month, months, bills, billed, paid, words, ...rights } = useAnswer('bills', 'ofMonth', chosenMonth)
+  const campaigns = useAnswer('campaigns', 'card')
   const shown = filter === 'ALL' ? bills : bills.filter(({ status }) => status === filter)
   const changeMonth = (next: string) => {
     chooseMonth(next)
@@ -38,7 +39,7 @@ export function BillsOfMonthScreen() {
   }
   return (
     <PageFrame header={null} testId="bills-month">
-      <CampaignsCard />
+      <CampaignsCard {...campaigns} />
       <SelectField
         label="Bulan"
         compact

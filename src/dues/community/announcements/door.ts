@@ -6,7 +6,6 @@ import {
   setCollectorEmergency,
 } from './announcements'
 import {
-  loadAnnouncementCards,
   loadAnnouncementDetail,
   loadAnnouncementForm,
   loadAnnouncementList,
@@ -15,7 +14,6 @@ import { createCondolenceCampaign } from './condolence'
 import { memberPhone, nextNoReplyMessage } from './follow-up'
 
 export const announcements = {
-  cards: read(loadAnnouncementCards),
   list: read(loadAnnouncementList),
   form: read(loadAnnouncementForm),
   create: write(createAnnouncement),

@@ -3,7 +3,7 @@ import { requireServiceContext } from '../../../app/environment'
 import { currentMemberKind } from '../../../group/group-kind'
 import { ensureReportCode } from '../../../group/link-info'
 import { residentLinksActive } from '../../../group/resident-links'
-import { loadLinkSettings, loadMemberLink } from './answers/addresses'
+import { loadLinkSettings } from './answers/addresses'
 import { loadLinkRequestInbox } from './inbox'
 import { fetchLinkFile } from './link-files'
 import { rotateMemberLink, rotateReportCode, saveLinkContactSettings } from './link-settings'
@@ -17,7 +17,6 @@ import {
 
 /** The residents' pages: their addresses, and what residents send from them. */
 export const links = {
-  member: read(loadMemberLink),
   rotateMember: write(rotateMemberLink),
   settings: read(loadLinkSettings),
   ensureReportCode: write(({ db }) => {

@@ -28,7 +28,7 @@ test("a bill's text carries the two addresses once there is synchronisation, and
   storeTrackConfig(db, 'https://warga.example//')
   const first = addresses()
   expect(first).toEqual([
-    (await ask('links', 'member', memberId)).address,
+    (await ask('members', 'detail', memberId)).link?.address,
     (await ask('links', 'settings')).address,
   ])
 

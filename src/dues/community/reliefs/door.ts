@@ -1,11 +1,10 @@
 import { read, write } from '../../../app/door'
-import { listWaitingReliefs, loadReliefForm, loadReliefList } from './answers/relief-pages'
+import { loadReliefForm, loadReliefList } from './answers/relief-pages'
 import { approveVivovRelief, endVivovRelief, rejectVivovRelief } from './decide-relief'
 import { requestVivovRelief } from './request-relief'
 
 export const reliefs = {
   list: read(loadReliefList),
-  waiting: read(listWaitingReliefs),
   form: read(loadReliefForm),
   request: write(requestVivovRelief),
   approve: write(approveVivovRelief),

@@ -7,12 +7,16 @@ import { homeTitle } from '../../../group/group-name'
 import { canSeeFinance, isChair, isCollectorUser, officerRights } from '../../../group/rights'
 import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
+import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
 import { nextClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../../closings/closings'
-import { listEndingReliefs } from '../../community/reliefs/answers/relief-pages'
+import { loadAnnouncementCards } from '../../community/announcements/answers/announcement-pages'
+import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
+import { loadLinkRequestInbox } from '../../community/links/inbox'
+import { listEndingReliefs, listWaitingReliefs } from '../../community/reliefs/answers/relief-pages'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listLongUnpaidMembers } from '../../members/answers/long-unpaid'
 import { countPaidMembers } from '../../members/bill-board'
@@ -48,6 +52,11 @@ function loadHomeFigures(context: ServiceContext) {
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
     money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
     cashHolders: loadCollectorsCash(context),
+    announcements: loadAnnouncementCards(context),
+    arisanGroup: loadArisanGroupCard(context),
+    campaigns: loadCampaignsCard(context),
+    waitingProofs: officerRights(context).canCheckProofs ? listWaitingProofs(db) : [],
+    waitingReliefs: listWaitingReliefs(context),
     endingReliefs: listEndingReliefs(context),
   }
 }
@@ -64,6 +73,9 @@ function loadMoneyFigures(context: ServiceContext) {
       .map(({ period }) => period),
   }
 }
+
+const listWaitingProofs = (db: AppDatabase) =>
+  loadLinkRequestInbox(db).map(({ memberCode, amount }) => ({ memberCode, amount }))
 
 const countActiveMembers = (db: AppDatabase): number =>
   queryOne<{ n: number }>(

@@ -10,7 +10,7 @@ import SendIcon from 'icon:send'
 import ReliefIcon from 'icon:volunteer_activism'
 import type { ComponentType } from 'react'
 import { Button } from '../../../page/buttons/button'
-import { type Answer, useAnswer } from '../../../page/door'
+import type { Answer } from '../../../page/door'
 import { FigureCard } from '../../../page/rows/figure-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
 import { push } from '../../../page/stack/stack'
@@ -44,7 +44,7 @@ export interface HomeCardProps {
 export const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
 
 const MembersCard = (props: HomeCardProps) =>
-  props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard home={props.home} />
+  props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard {...props} />
 
 function MembersFigure({ home, figures, openTab }: HomeCardProps) {
   const { activeMembers, houses, month, dueDay } = figures
@@ -158,10 +158,7 @@ function WaitingExpensesCard({ figures: { money } }: HomeCardProps) {
   )
 }
 
-const ProofsCard = ({ home }: HomeCardProps) => home.canCheckProofs && <WaitingProofs />
-
-function WaitingProofs() {
-  const { requests } = useAnswer('links', 'inbox')
+function ProofsCard({ figures: { waitingProofs: requests } }: HomeCardProps) {
   if (requests.length === 0) return null
   return (
     <NewsCard
@@ -192,8 +189,6 @@ function UnpaidCard({ figures: { bills } }: HomeCardProps) {
   )
 }
 
-const HeldCashCard = ({ figures }: HomeCardProps) => <CollectorsCashCard holders={figures.cashHolders} />
-
 function LongUnpaidCard({ home, figures: { longUnpaid } }: HomeCardProps) {
   if (longUnpaid === 0) return null
   return (
@@ -207,10 +202,7 @@ function LongUnpaidCard({ home, figures: { longUnpaid } }: HomeCardProps) {
   )
 }
 
-const RunningCampaignsCard = () => <CampaignsCard onHome />
-
-function WaitingReliefsCard() {
-  const waiting = useAnswer('reliefs', 'waiting')
+function WaitingReliefsCard({ figures: { waitingReliefs: waiting } }: HomeCardProps) {
   if (waiting.length === 0) return null
   return (
     <NewsCard
@@ -237,9 +229,9 @@ const EndingReliefCards = ({ figures }: HomeCardProps) =>
 
 /** What stands on the home above the menu, in its order. Each card shows itself when it has something to say. */
 export const homeCards: readonly ComponentType<HomeCardProps>[] = [
-  ActiveAnnouncementCards,
+  ({ figures }) => <ActiveAnnouncementCards cards={figures.announcements} />,
   BoxButton,
-  OtherGroupCard,
+  ({ figures }) => <OtherGroupCard {...figures.arisanGroup} />,
   MembersCard,
   ReadyBillsCard,
   CashCard,
@@ -248,10 +240,10 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   WaitingExpensesCard,
   ProofsCard,
   UnpaidCard,
-  HeldCashCard,
-  RunningCampaignsCard,
+  ({ figures }) => <CollectorsCashCard holders={figures.cashHolders} />,
+  ({ figures }) => <CampaignsCard {...figures.campaigns} onHome />,
   LongUnpaidCard,
   WaitingReliefsCard,
   EndingReliefCards,
-  ArisanGroupCard,
+  ({ figures }) => <ArisanGroupCard {...figures.arisanGroup} />,
 ]

@@ -1,7 +1,6 @@
 import ArisanIcon from 'icon:casino'
 import PlayIcon from 'icon:play_arrow'
 import { Button } from '../../../page/buttons/button'
-import { useAnswer } from '../../../page/door'
 import { Card } from '../../../page/layout/stacks'
 import { Text } from '../../../page/layout/text'
 import { push } from '../../../page/stack/stack'
@@ -9,13 +8,14 @@ import { GroupSetupWizard } from '../../../setup/screens/group-setup-wizard'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { ArisanDetailScreen } from '../../arisan/screens/arisan-detail-screen'
 import { QuickArisanWizard } from '../../arisan/screens/quick-arisan-wizard'
-import type { Home } from './home-cards'
+import type { HomeCardProps } from './home-cards'
 
 const openWizard = () => push<void>(close => <GroupSetupWizard close={close} />)
 
 /** The first thing that a new group sees. */
-export function SetUpCard({ home }: { home: Home }) {
-  if (home.kind === 'ARISAN') return <SetUpArisanCard home={home} />
+export function SetUpCard(props: HomeCardProps) {
+  const { home } = props
+  if (home.kind === 'ARISAN') return <SetUpArisanCard {...props} />
   const members = groupKindEntry(home.kind).memberKind === 'RUMAH' ? 'rumah per blok' : 'anggota'
   return (
     <Card title="Atur kelompok" testId="home-setup">
@@ -36,8 +36,8 @@ export function SetUpCard({ home }: { home: Home }) {
   )
 }
 
-function SetUpArisanCard({ home: { title, canManage } }: { home: Home }) {
-  const { leadsBack: isBesideMainGroup } = useAnswer('arisan', 'groupCard')
+function SetUpArisanCard({ home: { title, canManage }, figures }: HomeCardProps) {
+  const isBesideMainGroup = figures.arisanGroup.leadsBack
   const setUpQuickly = async () => {
     const id = await push<string>(close => <QuickArisanWizard name={title} close={close} />)
     if (id) push(() => <ArisanDetailScreen arisanId={id} />)

@@ -6,6 +6,7 @@ import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
 import { toKitInvoices } from '../../bills/kit-invoices'
+import { loadMemberLink } from '../../community/links/answers/addresses'
 import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { getMemberClass } from '../classes'
@@ -39,6 +40,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
           phone: shownPhone(context, contact.phone, member.block),
         }))
       : [],
+    link: loadMemberLink(context, member),
     reliefs: listVivovReliefs(db, { memberId }).map(relief => showRelief(context, relief)),
     bills: bills.slice(0, LATEST_BILLS),
     /** Of all bills: it is what the payment form will ask for. */

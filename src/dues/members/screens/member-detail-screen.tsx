@@ -55,7 +55,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
         <Text tone="muted">{[contactPhone, memberStatusLabel(status)].filter(Boolean).join(' · ')}</Text>
       </div>
       <MemberFacts detail={detail} />
-      {(canManage || detail.canTakePayment) && <MemberLinkCard memberId={memberId} />}
+      {detail.link && <MemberLinkCard memberId={memberId} link={detail.link} />}
       <MemberContacts detail={detail} onEdit={edit} />
 
       <MemberReliefs memberId={memberId} reliefs={detail.reliefs} canRequest={canManage && isActive} />

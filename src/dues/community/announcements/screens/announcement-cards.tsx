@@ -1,11 +1,11 @@
 import InfoIcon from 'icon:campaign'
 import EmergencyIcon from 'icon:emergency'
 import ImportantIcon from 'icon:priority_high'
-import { useAnswer } from '../../../../page/door'
 import { ListRow } from '../../../../page/rows/list-row'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { type AnnouncementLevel, announcementLevels } from '../../../../shared/labels/community'
 import { labelOf } from '../../../../shared/labels/label-of'
+import type { loadAnnouncementCards } from '../answers/announcement-pages'
 import { openAnnouncement } from './announcement-detail-screen'
 
 const icons = { INFO: <InfoIcon />, PENTING: <ImportantIcon />, DARURAT: <EmergencyIcon /> }
@@ -34,8 +34,8 @@ export const AnnouncementCard = ({ id, level, title, isActive, ...row }: Announc
 )
 
 /** On the home. */
-export const ActiveAnnouncementCards = () =>
-  useAnswer('announcements', 'cards').map(({ unanswered, ...card }) => (
+export const ActiveAnnouncementCards = ({ cards }: { cards: ReturnType<typeof loadAnnouncementCards> }) =>
+  cards.map(({ unanswered, ...card }) => (
     <AnnouncementCard
       key={card.id}
       {...card}

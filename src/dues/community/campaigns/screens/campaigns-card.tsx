@@ -1,5 +1,5 @@
 import FlagIcon from 'icon:flag'
-import { useAnswer } from '../../../../page/door'
+import type { Answer } from '../../../../page/door'
 import { ListRow } from '../../../../page/rows/list-row'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { push } from '../../../../page/stack/stack'
@@ -13,8 +13,7 @@ const ROW_HEIGHT = 110
 const rowsAboveTheBills = () => Math.max(0, Math.floor((innerHeight - SMALL_PHONE_HEIGHT) / ROW_HEIGHT))
 
 /** The running campaigns. Above the bills it also stands without any, as the way to the first. */
-export function CampaignsCard({ onHome }: { onHome?: boolean }) {
-  const { count, newest } = useAnswer('campaigns', 'card')
+export function CampaignsCard({ count, newest, onHome }: Answer<'campaigns', 'card'> & { onHome?: boolean }) {
   if (onHome && count === 0) return null
   const shown = onHome ? newest : newest.slice(0, rowsAboveTheBills())
   return (

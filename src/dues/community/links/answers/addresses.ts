@@ -1,22 +1,19 @@
-import { hasPermission, requirePermission, type ServiceContext } from '../../../../core/service-context'
-import { requireServedBlock } from '../../../../group/collector-blocks'
+import { hasPermission, type ServiceContext } from '../../../../core/service-context'
 import { communityShortName } from '../../../../group/group-name'
 import { memberLinkById, publicReportLink, residentLinksActive } from '../../../../group/resident-links'
 import { canManageVivov, canSeePayerNames, canSeePayerPhones } from '../../../../group/rights'
 import { loadDuesSettings } from '../../../../group/settings'
-import { getVivovMember } from '../../../members/members'
+import type { VivovMember } from '../../../members/members'
 import type { LinkContactSettings } from '../link-settings'
 
 /** The address opens the member's bills: it is for those who keep the records or take the member's money. */
-export function loadMemberLink(context: ServiceContext, memberId: string) {
+export function loadMemberLink(context: ServiceContext, member: VivovMember) {
   const { db } = context
   const canRotate = canManageVivov(context)
-  if (!canRotate) requirePermission(context, 'sales.checkout')
-  const member = getVivovMember(db, memberId)
-  requireServedBlock(context, member.block)
+  if (!canRotate && !hasPermission(context, 'sales.checkout')) return undefined
   return {
     isLive: residentLinksActive(db),
-    address: memberLinkById(db, memberId),
+    address: memberLinkById(db, member.id),
     code: member.code,
     name: canSeePayerNames(context) ? member.contactName : '',
     phone: canSeePayerPhones(context) ? member.contactPhone : null,

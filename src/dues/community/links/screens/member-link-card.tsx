@@ -3,15 +3,20 @@ import SendIcon from 'icon:send'
 import { Button, ButtonRow } from '../../../../page/buttons/button'
 import { copyText } from '../../../../page/clipboard'
 import { confirmDialog } from '../../../../page/dialogs/dialogs'
-import { useAction, useAnswer } from '../../../../page/door'
+import { type Answer, useAction } from '../../../../page/door'
 import { Card } from '../../../../page/layout/stacks'
 import { Text } from '../../../../page/layout/text'
 import { openWhatsAppChat } from '../../../../page/sharing'
 import { linkTexts } from '../../../../shared/labels/community'
 
+interface MemberLinkCardProps {
+  memberId: string
+  link: NonNullable<Answer<'members', 'detail'>['link']>
+}
+
 /** The address of one member's own page, and the ways to hand it over. */
-export function MemberLinkCard({ memberId }: { memberId: string }) {
-  const { isLive, address, code, name, phone, canRotate } = useAnswer('links', 'member', memberId)
+export function MemberLinkCard({ memberId, link }: MemberLinkCardProps) {
+  const { isLive, address, code, name, phone, canRotate } = link
   const rotate = useAction('links', 'rotateMember', { done: 'Tautan diganti' })
   const askToRotate = async () => {
     if (await confirmDialog('Ganti tautan?', 'Ganti', { body: linkTexts.rotateNote })) await rotate(memberId)
