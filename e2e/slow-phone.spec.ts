@@ -22,7 +22,9 @@ test('whoever taps on until a form closes has saved it once', async ({ page }) =
   await expect(page.getByTestId(/^book-/)).toHaveCount(1)
 })
 
-test('whoever taps twice to open the payment saves none', async ({ page }) => {
+test('whoever taps twice to open the payment saves none; the board two pages below learns of the one that is saved', async ({
+  page,
+}) => {
   await createGroup(page)
   await setUpHouses(page, { A: 1 })
   await issueBills(page)
@@ -36,6 +38,10 @@ test('whoever taps twice to open the payment saves none', async ({ page }) => {
   await page.getByTestId('pay-amount').fill('50000')
   await savePayment(page)
   await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')
+  await page.getByTestId('pay-close').click()
+  await expect(page.getByTestId('pay-done')).toBeHidden()
+  await page.goBack()
+  await expect(page.getByTestId('house-A-1')).toHaveAttribute('data-state', 'SEBAGIAN')
 })
 
 test('ways to pay that are tapped right after one another are all switched', async ({ page }) => {
