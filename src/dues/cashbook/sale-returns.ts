@@ -6,6 +6,9 @@ import { readBookFacts, sharesToTakeBack } from '../ledger/cash-book-movements'
 import { insertFundMove } from '../ledger/fund-moves'
 import { TITIPAN } from '../ledger/funds'
 
+export const creditMoveId = (refundId: string, fundId: string): string =>
+  stableIdFromKey(`refund-to-credit|${refundId}|${fundId}`)
+
 /**
  * Returns a sale. Money that leaves an account leaves its fund by the rules of the cash book. Credit stays on the
  * accounts, but is the resident's from now on: the funds must hand it over.
@@ -20,7 +23,7 @@ export function refundSaleFromFunds(context: ServiceContext, request: RefundRequ
     if (isRepeated || request.method !== 'STORE_CREDIT') return refund
     for (const { fundId, amount } of sharesToTakeBack(readBookFacts(db), request.saleId, refund.payout)) {
       if (fundId === TITIPAN) continue
-      const id = stableIdFromKey(`refund-to-credit|${refund.refundId}|${fundId}`)
+      const id = creditMoveId(refund.refundId, fundId)
       const reason = `Retur ${refund.number} menjadi saldo titipan`
       insertFundMove(context, { id, fromId: fundId, toId: TITIPAN, amount, reason })
     }

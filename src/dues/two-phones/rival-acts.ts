@@ -1,9 +1,11 @@
 import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
-import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
+import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { TableName } from '../../core/schema/rows'
 import type { SqlParameter } from '../../platform/sqlite'
 import { billCorrectionKey } from '../../sales/corrections/bill-payments'
+import { voidShortfallId } from '../../sales/corrections/void'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
+import { creditMoveId } from '../cashbook/sale-returns'
 import { depositMovementId } from '../ledger/deposits'
 
 /*
@@ -23,6 +25,9 @@ export function withdrawRivals(
     withdrawReport(db, id, String(pulled.text_hash))
   if (!isNew) return
   if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
+  if (table === 'refunds') yieldToReturn(db, id, String(pulled.sale_id), Number(pulled.total))
+  if (table === 'account_transactions' && pulled.ref_type === 'sale_void')
+    withdrawReturns(db, String(pulled.ref_id))
   if ((table !== 'sales' && table !== 'bill_payments') || !isWaiting(db, table, id)) return
   const mine = queryOne<BillPayment>(db, `SELECT * FROM ${table} WHERE id = ?`, [id])
   // Books from a backup meet their own acts again.
@@ -78,8 +83,41 @@ function withdrawCancellation(db: AppDatabase, paymentId: string): void {
   withdrawDeposit(db, 'vivov_titipan_void', paymentId)
 }
 
+/**
+ * A sale can go back only once, but a return has ids of its own, and a void others. When another phone has returned
+ * all of it, this phone takes its own return or void back.
+ */
+function yieldToReturn(db: AppDatabase, refundId: string, saleId: string, total: number): void {
+  const isWhole = queryOne(db, 'SELECT 1 FROM sales WHERE id = ? AND grand_total = ?', [saleId, total])
+  const isOwn = queryOne(db, 'SELECT 1 FROM refunds WHERE id = ?', [refundId])
+  if (!isWhole || isOwn) return
+  withdrawReturns(db, saleId)
+  if (!isWaiting(db, 'sales', saleId)) return
+  withdrawEntries(db, ['sale_void'], saleId)
+  withdraw(db, 'cash_movements', 'id = ?', voidShortfallId(saleId))
+  // Else this phone's void would stand against the return, as a void does against every other change.
+  const returned = {
+    status: 'COMPLETED',
+    refunded_total: total,
+    voided_at: null,
+    voided_by: null,
+    void_reason: null,
+  }
+  updateRows(db, 'sales', returned, 'id = ?', [saleId])
+  execute(db, 'UPDATE sale_items SET refunded_qty_milli = qty_milli WHERE sale_id = ?', [saleId])
+}
+
+/** Those made from the list of sales: the refund of a cancelled payment goes with its cancellation. */
+function withdrawReturns(db: AppDatabase, saleId: string): void {
+  const returns = "SELECT id FROM refunds WHERE sale_id = ? AND idempotency_key LIKE 'refund-%'"
+  for (const { id } of queryAll<{ id: string }>(db, returns, [saleId])) withdrawRefund(db, id)
+  withdrawEntries(db, ['sale_refund'], saleId)
+}
+
 function withdrawRefund(db: AppDatabase, refundId: string): void {
   withdrawEntries(db, ['refund'], refundId)
+  for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
+    withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
   withdraw(db, 'refund_items', 'refund_id = ?', refundId)
   withdraw(db, 'refunds', 'id = ?', refundId)
 }

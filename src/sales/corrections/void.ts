@@ -28,6 +28,9 @@ export interface VoidResult {
   voucherIds: string[]
 }
 
+/** Of the cash that a void brings into a shift which no longer holds the sale's. */
+export const voidShortfallId = (saleId: string): string => stableIdFromKey(`void-shortfall|${saleId}`)
+
 /** Cancels a whole sale while its shift is open; later only a refund can. */
 export function voidSale(context: ServiceContext, request: VoidRequest): VoidResult {
   requirePermission(context, 'sales.checkout')
@@ -61,7 +64,7 @@ function voidTransaction(context: ServiceContext, { saleId, reason, credentials 
     void_reason: reason,
     updated_at: at,
   }
-  const shortfall = { id: stableIdFromKey(`void-shortfall|${saleId}`), reason: `Void ${sale.number}`, at }
+  const shortfall = { id: voidShortfallId(saleId), reason: `Void ${sale.number}`, at }
   takingBackFromShift(context, sale.shift_id!, shortfall, () => {
     updateRows(db, 'sales', voided, 'id = ?', [saleId])
     for (const hook of listSaleHooks()) hook.onVoid?.(context, { at, items, sale })

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { computeShiftSummary, expectedCash } from '../../cash/shift-summary'
+import { queryAll } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { customerCreditBalance } from '../../customers/credit'
+import type { RefundMethod } from '../../sales/corrections/refund'
+import { sharedRows, together, twoPhones } from '../../testing/connected'
+import { aShop } from '../../testing/sales'
+import { computeVivovBalances } from '../ledger/balances'
+
+type Way = RefundMethod | 'void'
+
+test.each<[first: Way, later: Way]>([
+  ['CASH', 'CASH'],
+  ['CASH', 'STORE_CREDIT'],
+  ['STORE_CREDIT', 'CASH'],
+  ['STORE_CREDIT', 'void'],
+  ['CASH', 'void'],
+  ['void', 'CASH'],
+  ['void', 'STORE_CREDIT'],
+])(
+  'a sale that two offline phones undo (%s, %s) goes back once, as the first did it',
+  async (first, later) => {
+    const shop = await aShop()
+    const customerId = shop.customer()
+    const payments = [{ method: 'CASH', amount: 40_000 } as const]
+    const saleId = shop.receive({ lines: [{ unitPriceOverride: 40_000 }], payments, customerId }).id
+    const lines = [{ saleItemId: shop.rows('sale_items')[0].id, qtyMilli: 1000, restock: false }]
+    const { a, b, server } = await twoPhones(shop)
+    server.off = true
+    for (const [phone, method] of [
+      [a, first],
+      [b, later],
+    ] as const) {
+      const form = { saleId, reason: 'Salah ketik' }
+      if (method === 'void') await phone.ask('sales', 'void', form)
+      else
+        await phone.ask('sales', 'refund', {
+          ...form,
+          lines,
+          method,
+          idempotencyKey: `refund-${crypto.randomUUID()}`,
+        })
+    }
+    server.off = false
+    await together(a, b)
+
+    expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+    const kept = first === 'STORE_CREDIT' ? 40_000 : 0
+    const { total, funds } = computeVivovBalances(b.db)
+    const [shift] = queryAll<Row<'shifts'>>(b.db, 'SELECT * FROM shifts')
+    expect({
+      total,
+      funds: funds.filter(({ balance }) => balance !== 0).map(({ name, balance }) => [name, balance]),
+      credit: customerCreditBalance(b.context, customerId),
+      inShift: expectedCash(computeShiftSummary(b.db, shift)),
+    }).toEqual({ total: kept, funds: kept ? [['Titipan warga', kept]] : [], credit: kept, inShift: kept })
+    expect(shop.rows('sales')).toMatchObject([
+      first === 'void'
+        ? { status: 'VOIDED', refunded_total: 0 }
+        : { status: 'COMPLETED', refunded_total: 40_000, void_reason: null },
+    ])
+  },
+)
