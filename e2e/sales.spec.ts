@@ -43,14 +43,15 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
 
   await rows.nth(1).click()
   await page.getByTestId(/^proof-add-/).click()
-  await pickFile(page, 'proof-gallery', {
-    name: 'bukti.png',
-    mimeType: 'image/png',
-    buffer: await page.screenshot(),
-  })
+  const photo = { name: 'bukti.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await pickFile(page, 'proof-gallery', photo)
   await expect(page.getByTestId(/^proof-row-/)).toContainText('Menunggu dikirim ke server · sampai')
   await page.getByRole('button', { name: 'Lihat', exact: true }).click()
-  await expect(page.getByTestId('proof-photo').getByRole('img')).toBeVisible()
+  await page.getByTestId('proof-view-replace').click()
+  await pickFile(page, 'proof-gallery', photo)
+  await expect(page.getByTestId('proof-view')).toBeHidden()
+  await page.getByRole('button', { name: 'Lihat', exact: true }).click()
+  await expect(page.getByTestId('proof-photo').getByRole('img', { name: /bayar$/ })).toBeVisible()
   await page.getByTestId('proof-view-delete').click()
   await page.getByTestId('proof-delete-ok').click()
   await expect(page.getByTestId('proof-view')).toBeHidden()

@@ -95,25 +95,33 @@ test("a sale's receipt shows how it was paid, and that it was voided", async () 
   await expect(ask('printing', 'saleReceipt', 'none')).rejects.toThrow('Transaksi tidak ditemukan')
 })
 
-test('a refund note tells what came off the debt and what was paid out', async () => {
-  const { db, context, ask, receive, customer, rows } = await aShop()
-  const payments = [{ method: 'CASH', amount: 50_000 } as const]
-  const sale = receive({ lines: [{ unitPriceOverride: 50_000 }], payments, customerId: customer() })
-  const { id: sale_id, at, created_at, updated_at } = sale
-  const debt = { id: 'debt', number: 'P-1', customer_id: sale.customer_id!, amount: 20_000 }
-  insertRow(db, 'receivables', { ...debt, sale_id, at, created_at, updated_at })
-  const lines = [{ saleItemId: rows('sale_items')[0].id, qtyMilli: 1000, restock: false }]
-  refundSale(context, {
-    idempotencyKey: 'refund-00000001',
-    saleId: sale.id,
-    lines,
-    method: 'CASH',
-    reason: 'sobek',
-  })
-  expect((await ask('printing', 'refundNote', rows('refunds')[0].id, false)).text).toMatch(
-    /\nIuran\n {2}1 +50.000\n-+\nTotal retur +50.000\nMemotong piutang +20.000\nDikembalikan \(Tunai\) +30.000\nAlasan: sobek$/,
-  )
-})
+test.each([
+  ['CASH', 'Dikembalikan (Tunai)      30.000'],
+  ['STORE_CREDIT', `Dikembalikan (Saldo pelanggan)\n${'30.000'.padStart(32)}`],
+] as const)(
+  'a refund note tells what came off the debt and what was paid out (%s)',
+  async (method, paidBack) => {
+    const { db, context, ask, receive, customer, rows } = await aShop()
+    const payments = [{ method: 'CASH', amount: 50_000 } as const]
+    const sale = receive({ lines: [{ unitPriceOverride: 50_000 }], payments, customerId: customer() })
+    const { id: sale_id, at, created_at, updated_at } = sale
+    const debt = { id: 'debt', number: 'P-1', customer_id: sale.customer_id!, amount: 20_000 }
+    insertRow(db, 'receivables', { ...debt, sale_id, at, created_at, updated_at })
+    const lines = [{ saleItemId: rows('sale_items')[0].id, qtyMilli: 1000, restock: false }]
+    refundSale(context, {
+      idempotencyKey: 'refund-00000001',
+      saleId: sale.id,
+      lines,
+      method,
+      reason: 'sobek',
+    })
+    const [above, below] = (await ask('printing', 'refundNote', rows('refunds')[0].id, false)).text.split(
+      paidBack,
+    )
+    expect(above).toMatch(/\nIuran\n {2}1 +50.000\n-+\nTotal retur +50.000\nMemotong piutang +20.000\n$/)
+    expect(below).toBe('\nAlasan: sobek')
+  },
+)
 
 test('receipts invite only when the group wants it and the build names an address', async () => {
   const { context, ask, receive, as } = await aShop()

@@ -142,7 +142,6 @@ export function buildRefundNote(
   ensureDocumentInUserScope(db, user.id, refund.location_id)
   const layout = receiptLayout(columns)
   const { row, rowUnlessZero, centered, wrapped, rule } = layout
-  const method = labelOf(paymentMethods, refund.method)
   return [
     ...centered(requireBusinessProfile(db).name, { bold: true }),
     receiptTitle('NOTA RETUR'),
@@ -157,9 +156,21 @@ export function buildRefundNote(
     rule,
     row('Total retur', refund.total, true),
     ...rowUnlessZero('Memotong piutang', refund.receivable_credit),
-    ...rowUnlessZero(`Dikembalikan (${method})`, refund.total - refund.receivable_credit),
+    ...paidBackRows(refund, layout),
     ...wrapped(refund.reason && `Alasan: ${refund.reason}`),
   ]
+}
+
+/** "Saldo pelanggan" leaves the amount no room on narrow paper: it then stands on a line of its own. */
+function paidBackRows(
+  { method, total, receivable_credit }: Row<'refunds'>,
+  { row, wrapped }: Layout,
+): ReceiptLine[] {
+  const payout = total - receivable_credit
+  if (payout === 0) return []
+  const label = `Dikembalikan (${labelOf(paymentMethods, method)})`
+  const line = row(label, payout)
+  return line.text.startsWith(label) ? [line] : [...wrapped(label), row('', payout)]
 }
 
 function returnedItemLines(db: AppDatabase, refund: Row<'refunds'>, { row, wrapped }: Layout): ReceiptLine[] {

@@ -41,14 +41,21 @@ export function PhotoThumbnail({ photo, label, size = 48, opens, testId }: Photo
   )
 }
 
+interface PagePhotoProps extends PhotoProps {
+  maxHeight?: number
+  /** All that its page shows: in the middle, and no higher than the room between the title and the buttons. */
+  alone?: boolean
+}
+
 /** The uncut photo in the page's column; a tap shows it on the whole screen. */
-export function PagePhoto({ photo, label, maxHeight = 320, testId }: PhotoProps & { maxHeight?: number }) {
+export function PagePhoto({ photo, label, maxHeight = 320, alone, testId }: PagePhotoProps) {
   const url = usePhotoUrl(photo)
   return (
     <button
       type="button"
       className={styles.whole}
       style={{ '--max-height': `${maxHeight}px` } as CSSProperties}
+      data-alone={alone}
       disabled={!url}
       onClick={() => showPhoto(label, photo)}
       data-testid={testId}

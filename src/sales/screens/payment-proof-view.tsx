@@ -102,7 +102,7 @@ function ProofPhoto({ proof }: { proof: ShownProof }) {
     if (!proof.path && proof.isOnServer) void download(proof.id)
   }, [])
 
-  if (path) return <PagePhoto photo={path} label="Foto bukti bayar" maxHeight={560} testId="proof-photo" />
+  if (path) return <PagePhoto photo={path} label="Foto bukti bayar" alone testId="proof-photo" />
   if (proof.isOnServer && (download.busy || !failure))
     return (
       <Stack centered>
