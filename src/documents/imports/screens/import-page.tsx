@@ -17,14 +17,10 @@ import { ImportGuideScreen, type OfferedImport } from './import-guide-screen'
 import { ImportMigrationScreen, movingOver } from './import-migration-screen'
 import { FileButton, NoAccess } from './parts'
 
-/** Two blanks between the steps, which a page would make one of. */
-const inShort = [
-  '1. Unduh templat',
-  '2. Isi di Excel / Google Sheets',
-  '3. Pilih file',
-  '4. Cek pratinjau',
-  '5. Simpan',
-].join('\u00A0 ')
+/** With blanks that don't break: a number stays with its step, and the two between the steps stay two. */
+const inShort = ['Unduh templat', 'Isi di Excel / Google Sheets', 'Pilih file', 'Cek pratinjau', 'Simpan']
+  .map((step, index) => `${index + 1}.\u00A0${step}`)
+  .join('\u00A0 ')
 
 const openGuide = (kind: ImportKind) => push(() => <ImportGuideScreen initial={kind} />)
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Answer } from '../../../page/door'
-import { ChoiceChipRow } from '../../../page/fields/choice-chips'
+import { ChipLine, ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { Note } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
@@ -27,12 +27,14 @@ export function PreviewRows({ lists }: { lists: Lists }) {
   const { count, rows } = lists[filter]
   return (
     <>
-      <ChoiceChipRow
-        options={filters.map(({ value, label }) => ({ value, label: `${label} (${lists[value].count})` }))}
-        value={filter}
-        onChange={setFilter}
-        testId="import-filter"
-      />
+      <ChipLine>
+        <ChoiceChipRow
+          options={filters.map(({ value, label }) => ({ value, label: `${label} (${lists[value].count})` }))}
+          value={filter}
+          onChange={setFilter}
+          testId="import-filter"
+        />
+      </ChipLine>
       {count === 0 ? (
         <EmptyStateText
           text={filter === 'problems' ? 'Tidak ada baris yang salah.' : 'Tidak ada baris di sini.'}
