@@ -1,4 +1,4 @@
-import { ask, useAction } from '../../../page/door'
+import { actQuietly, ask } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { push } from '../../../page/stack/stack'
 import type { ImportMapping } from '../../../shared/import-mapping'
@@ -9,8 +9,6 @@ import { pickImportFile } from './pick-import-file'
 
 /** From picking a file over matching its columns, where that is needed, to the preview and back. */
 export function useImportFlow(purpose: ImportPurpose, { isMigrationStep = false } = {}) {
-  const remember = useAction('imports', 'rememberMapping')
-
   async function runImportFlow(): Promise<void> {
     const file = await pickImportFile()
     if (!file) return
@@ -24,7 +22,8 @@ export function useImportFlow(purpose: ImportPurpose, { isMigrationStep = false 
         if (!chosen) return
         mapping = chosen
         isRemembered = false
-        await remember(file, { purpose, mapping })
+        // Not waited for: the page below would show until the preview opens.
+        actQuietly('imports', 'rememberMapping', file, { purpose, mapping })
       }
       const preview = { file, opened, choice: { purpose, mapping }, isRemembered, isMigrationStep }
       const end = await push<'ubah-pasangan'>(close => <ImportPreviewScreen {...preview} close={close} />)
