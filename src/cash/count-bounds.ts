@@ -55,11 +55,11 @@ const balanceOf = (db: AppDatabase, drawer: CashAccount): number =>
     [drawer.id],
   )
 
-/** On the account already, but still in somebody else's pocket. */
-const takenByOtherShifts = (db: AppDatabase, { id, location_id }: Shift): number =>
-  queryAll<Shift>(db, "SELECT * FROM shifts WHERE status = 'OPEN' AND location_id = ? AND id <> ?", [
+/** On the account already, but still in somebody else's pocket. What she took on a second phone is in her box. */
+const takenByOtherShifts = (db: AppDatabase, { user_id, location_id }: Shift): number =>
+  queryAll<Shift>(db, "SELECT * FROM shifts WHERE status = 'OPEN' AND location_id = ? AND user_id <> ?", [
     location_id,
-    id,
+    user_id,
   ])
     .map(other => computeShiftSummary(db, other))
     .reduce((total, summary) => total + expectedCash(summary) - summary.openingCash, 0)
