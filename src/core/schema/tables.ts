@@ -447,7 +447,11 @@ export const tables = {
     id: key(text), member_id: text, fee_code: text, mode: text, amount_idr: intOr(0), bps: intOrNull,
     from_period: textOrNull, until_period: textOrNull, reason: text, requested_by: textOrNull,
     approved_by: textOrNull, approved_at: textOrNull, status: textOr('DIAJUKAN'), ...revised,
-  }, { indexes: { vivov_reliefs_member_idx: '(member_id, fee_code)' } }),
+  }, {
+    indexes: { vivov_reliefs_member_idx: '(member_id, fee_code)' },
+    // Approving has lowered the member's terms, which a rejection on another phone doesn't take back.
+    merge: { terminal: { column: 'status', values: ['DISETUJUI', 'BERAKHIR'] } },
+  }),
   vivov_campaigns: synced({
     id: key(text), location_id: textOrNull, code: text, name: text, purpose: textOrNull,
     mandatory: intOr(0), prices_json: textOrNull, min_idr: intOr(0), target_idr: intOr(0),
@@ -476,7 +480,10 @@ export const tables = {
   }, { indexes: { vivov_arisans_location_id_status_idx: '(location_id, status)' } }),
   vivov_arisan_slots: synced({
     id: key(text), arisan_id: text, no: int, member_id: text, second_member_id: textOrNull, ...revised,
-  }, { indexes: { vivov_arisan_slots_arisan_id_no_idx: '(arisan_id, no)' } }),
+  }, {
+    indexes: { vivov_arisan_slots_arisan_id_no_idx: '(arisan_id, no)' },
+    merge: { firstStands: true },
+  }),
   vivov_arisan_rounds: synced({
     id: key(text), arisan_id: text, no: int, meet_on: textOrNull, status: textOr('TERJADWAL'),
     slot_id: textOrNull, payout_idr: intOr(0), cut_idr: intOr(0), payout_at: textOrNull,

@@ -1,12 +1,18 @@
-import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
+import type { BillPayment } from '../../billing/invoices'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
-import type { TableName } from '../../core/schema/rows'
-import type { SqlParameter } from '../../platform/sqlite'
-import { billCorrectionKey } from '../../sales/corrections/bill-payments'
+import type { Row } from '../../core/schema/rows'
 import { voidShortfallId } from '../../sales/corrections/void'
+import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
-import { creditMoveId } from '../cashbook/sale-returns'
-import { depositMovementId } from '../ledger/deposits'
+import { proofPaymentKey } from '../community/links/review'
+import {
+  withdraw,
+  withdrawBillPayment,
+  withdrawEntries,
+  withdrawExpense,
+  withdrawRefund,
+  withdrawSale,
+} from './withdrawals'
 
 /*
  * What two offline phones may both do gets the same ids on both. But they may have known different things, and then
@@ -23,7 +29,10 @@ export function withdrawRivals(
 ): void {
   if (table === 'vivov_closings' && pulled.status === 'TERBIT')
     withdrawReport(db, id, String(pulled.text_hash))
+  if (table === 'vivov_link_requests') withdrawAcceptance(db, id, pulled.payload_json)
+  if (table === 'shifts' && pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
   if (!isNew) return
+  if (table === 'vivov_box_counts') withdrawBoxCorrections(db, id, String(pulled.at))
   if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
   if (table === 'refunds') yieldToReturn(db, id, String(pulled.sale_id), Number(pulled.total))
   if (table === 'account_transactions' && pulled.ref_type === 'sale_void')
@@ -46,41 +55,48 @@ function withdrawReport(db: AppDatabase, closingId: string, standingHash: string
   withdraw(db, 'vivov_closings', 'id = ?', closingId)
 }
 
-function withdrawSale(db: AppDatabase, saleId: string): void {
-  for (const payment of queryAll<BillPayment>(db, 'SELECT * FROM bill_payments WHERE sale_id = ?', [saleId]))
-    withdrawBillPayment(db, payment)
-  for (const { id } of queryAll<{ id: string }>(db, 'SELECT id FROM refunds WHERE sale_id = ?', [saleId]))
-    withdrawRefund(db, id)
-  for (const table of ['sale_items', 'payments', 'vivov_cash_links', 'vivov_contributions'] as const)
-    withdraw(db, table, 'sale_id = ?', saleId)
-  withdrawEntries(db, ['sale', 'sale_void'], saleId)
-  withdraw(db, 'sales', 'id = ?', saleId)
+/** The two may have spread the transfer over different bills, and then its payments share no ids. */
+function withdrawAcceptance(db: AppDatabase, requestId: string, pulledPayload: unknown): void {
+  if (!isWaiting(db, 'vivov_link_requests', requestId)) return
+  const mine = queryOne<Row<'vivov_link_requests'>>(db, 'SELECT * FROM vivov_link_requests WHERE id = ?', [
+    requestId,
+  ])
+  const [here, there] = [mine?.payload_json, pulledPayload].map(acceptedAt)
+  if (!here || !there || here === there) return
+  const key = proofPaymentKey(requestId)
+  const sales = 'SELECT id FROM sales WHERE idempotency_key > ? AND idempotency_key < ?'
+  for (const { id } of queryAll<{ id: string }>(db, sales, [`${key}|`, `${key}}`])) withdrawSale(db, id)
+  dropFromOutbox(db, 'vivov_link_requests', requestId)
 }
 
-/** With what its payer had left over, and with its cancellation. */
-function withdrawBillPayment(db: AppDatabase, payment: BillPayment): void {
-  const { id, invoice_id, at } = payment
-  const { voids } = readPaymentAllocation(payment)
-  withdraw(db, 'customer_credits', "ref_type = 'bill_invoice' AND ref_id = ? AND at = ?", invoice_id, at)
-  withdraw(db, 'bill_payments', 'id = ?', id)
-  if (voids) withdrawCancellation(db, voids)
-  else withdrawDeposit(db, 'vivov_titipan', id)
-  const corrections = "SELECT * FROM bill_payments WHERE invoice_id = ? AND alloc_json ->> 'voids' = ?"
-  for (const correction of queryAll<BillPayment>(db, corrections, [invoice_id, id]))
-    withdrawBillPayment(db, correction)
+function acceptedAt(payloadJson: unknown): unknown {
+  const payload = parseJsonObject(payloadJson)
+  return isJsonObject(payload) && payload.decision === 'ACCEPTED' && payload.decided_at
 }
 
-function withdrawCancellation(db: AppDatabase, paymentId: string): void {
-  const refund = queryOne<{ id: string; sale_id: string }>(
+/** The cash book keeps the difference that came first, so the shift must tell that count and not a later one. */
+function yieldToCount(db: AppDatabase, shiftId: string, closedAt: string): void {
+  if (queryOne(db, 'SELECT 1 FROM shifts WHERE id = ? AND closed_at <> ?', [shiftId, closedAt]))
+    dropFromOutbox(db, 'shifts', shiftId)
+}
+
+/** With this phone's later ones: each is the difference from a sum that no longer holds. */
+function withdrawBoxCorrections(db: AppDatabase, firstId: string, pulledAt: string): void {
+  if (!isWaiting(db, 'vivov_box_counts', firstId)) return
+  const corrections = queryAll<Row<'vivov_box_counts'> & { expense_id: string | null }>(
     db,
-    'SELECT id, sale_id FROM refunds WHERE idempotency_key = ?',
-    [billCorrectionKey(paymentId)],
+    `SELECT c.*, l.expense_id FROM vivov_box_counts first
+     JOIN vivov_box_counts c ON c.rowid >= first.rowid
+       AND c.denoms_json ->> 'correctionOf' = first.denoms_json ->> 'correctionOf'
+     LEFT JOIN vivov_cash_links l ON l.box_count_id = c.id
+     WHERE first.id = ? AND first.at <> ?`,
+    [firstId, pulledAt],
   )
-  if (refund) {
-    withdraw(db, 'vivov_cash_links', 'sale_id = ? AND amount_idr < 0', refund.sale_id)
-    withdrawRefund(db, refund.id)
+  for (const { id, sale_id, expense_id } of corrections) {
+    if (sale_id) withdrawSale(db, sale_id)
+    if (expense_id) withdrawExpense(db, expense_id)
+    withdraw(db, 'vivov_box_counts', 'id = ?', id)
   }
-  withdrawDeposit(db, 'vivov_titipan_void', paymentId)
 }
 
 /**
@@ -112,38 +128,6 @@ function withdrawReturns(db: AppDatabase, saleId: string): void {
   const returns = "SELECT id FROM refunds WHERE sale_id = ? AND idempotency_key LIKE 'refund-%'"
   for (const { id } of queryAll<{ id: string }>(db, returns, [saleId])) withdrawRefund(db, id)
   withdrawEntries(db, ['sale_refund'], saleId)
-}
-
-function withdrawRefund(db: AppDatabase, refundId: string): void {
-  withdrawEntries(db, ['refund'], refundId)
-  for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
-    withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
-  withdraw(db, 'refund_items', 'refund_id = ?', refundId)
-  withdraw(db, 'refunds', 'id = ?', refundId)
-}
-
-function withdrawDeposit(
-  db: AppDatabase,
-  booking: 'vivov_titipan' | 'vivov_titipan_void',
-  paymentId: string,
-): void {
-  withdrawEntries(db, [booking], paymentId)
-  withdraw(db, 'cash_movements', 'id = ?', depositMovementId(booking, paymentId))
-}
-
-/** Money, credit and points that name the record. */
-function withdrawEntries(db: AppDatabase, refTypes: readonly string[], refId: string): void {
-  for (const table of ['account_transactions', 'customer_credits', 'loyalty_ledger'] as const)
-    for (const refType of refTypes) withdraw(db, table, 'ref_type = ? AND ref_id = ?', refType, refId)
-}
-
-/** Only rows that wait: the others are the server's already. */
-function withdraw(db: AppDatabase, table: TableName, condition: string, ...values: SqlParameter[]): void {
-  for (const { id } of queryAll<{ id: string }>(db, `SELECT id FROM ${table} WHERE ${condition}`, values)) {
-    if (!isWaiting(db, table, id)) continue
-    execute(db, `DELETE FROM ${table} WHERE id = ?`, [id])
-    dropFromOutbox(db, table, id)
-  }
 }
 
 /**

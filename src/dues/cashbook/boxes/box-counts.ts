@@ -115,7 +115,8 @@ export function correctBoxCount(context: ServiceContext, countId: string, input:
   const reason = input.reason.trim()
   if (reason.length < 3) throw newInvalidError('Tulis alasan koreksi')
   rejectNik(reason)
-  const id = newId()
+  // Two phones that both put the count right make one correction.
+  const id = stableIdFromKey(`vivov-box-correction|${countId}|${corrections.length}`)
   const fundId = count.fundId ?? firstActiveFundId(db)
   const correction = { ...count, ...checkCountingPair(input), id, fundId, amountIdr: diff }
 

@@ -27,8 +27,7 @@ export function acceptLinkProof(context: ServiceContext, id: string, amount: num
   const { invoiceIds: named, memberId } = readLinkRequest(row)
   const invoiceIds = named.filter(invoiceId => isOpenBill(db, invoiceId))
   if (invoiceIds.length === 0) throw newInvalidError(linkTexts.proofProblems.PAID)
-  // A payment is known by the beginning of its key, so the id must not bring a "|" of its own.
-  const key = `vivov-proof|${encodeURIComponent(id)}`
+  const key = proofPaymentKey(id)
   return inTransaction(db, () => {
     const paid = payMemberInvoices(context, { invoiceIds, amount, key, method: 'TRANSFER', memberId })
     decideLinkRequest(context, row, { decision: 'ACCEPTED', acceptedAmount: amount })
@@ -37,6 +36,9 @@ export function acceptLinkProof(context: ServiceContext, id: string, amount: num
     return paid
   })
 }
+
+/** A payment is known by the beginning of its key, so the id must not bring a "|" of its own. */
+export const proofPaymentKey = (requestId: string): string => `vivov-proof|${encodeURIComponent(requestId)}`
 
 const isOpenBill = (db: AppDatabase, id: string): boolean =>
   queryOne(

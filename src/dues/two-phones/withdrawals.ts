@@ -1,0 +1,93 @@
+import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
+import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
+import type { TableName } from '../../core/schema/rows'
+import type { SqlParameter } from '../../platform/sqlite'
+import { billCorrectionKey } from '../../sales/corrections/bill-payments'
+import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
+import { creditMoveId } from '../cashbook/sale-returns'
+import { depositMovementId } from '../ledger/deposits'
+
+/* Which rows belong to an act, for a phone that takes back what no other phone has heard of. */
+
+export function withdrawSale(db: AppDatabase, saleId: string): void {
+  for (const payment of queryAll<BillPayment>(db, 'SELECT * FROM bill_payments WHERE sale_id = ?', [saleId]))
+    withdrawBillPayment(db, payment)
+  for (const { id } of queryAll<{ id: string }>(db, 'SELECT id FROM refunds WHERE sale_id = ?', [saleId]))
+    withdrawRefund(db, id)
+  for (const table of ['sale_items', 'payments', 'vivov_cash_links', 'vivov_contributions'] as const)
+    withdraw(db, table, 'sale_id = ?', saleId)
+  withdrawEntries(db, ['sale', 'sale_void'], saleId)
+  withdraw(db, 'sales', 'id = ?', saleId)
+}
+
+/** With what its payer had left over, and with its cancellation. */
+export function withdrawBillPayment(db: AppDatabase, payment: BillPayment): void {
+  const { id, invoice_id, at } = payment
+  const { voids } = readPaymentAllocation(payment)
+  withdraw(db, 'customer_credits', "ref_type = 'bill_invoice' AND ref_id = ? AND at = ?", invoice_id, at)
+  withdraw(db, 'bill_payments', 'id = ?', id)
+  if (voids) withdrawCancellation(db, voids)
+  else withdrawDeposit(db, 'vivov_titipan', id)
+  const corrections = "SELECT * FROM bill_payments WHERE invoice_id = ? AND alloc_json ->> 'voids' = ?"
+  for (const correction of queryAll<BillPayment>(db, corrections, [invoice_id, id]))
+    withdrawBillPayment(db, correction)
+}
+
+function withdrawCancellation(db: AppDatabase, paymentId: string): void {
+  const refund = queryOne<{ id: string; sale_id: string }>(
+    db,
+    'SELECT id, sale_id FROM refunds WHERE idempotency_key = ?',
+    [billCorrectionKey(paymentId)],
+  )
+  if (refund) {
+    withdraw(db, 'vivov_cash_links', 'sale_id = ? AND amount_idr < 0', refund.sale_id)
+    withdrawRefund(db, refund.id)
+  }
+  withdrawDeposit(db, 'vivov_titipan_void', paymentId)
+}
+
+export function withdrawRefund(db: AppDatabase, refundId: string): void {
+  withdrawEntries(db, ['refund'], refundId)
+  for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
+    withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
+  withdraw(db, 'refund_items', 'refund_id = ?', refundId)
+  withdraw(db, 'refunds', 'id = ?', refundId)
+}
+
+export function withdrawExpense(db: AppDatabase, expenseId: string): void {
+  const itsCash = "type = 'OUT' AND (shift_id, at) IN (SELECT shift_id, at FROM expenses WHERE id = ?)"
+  withdraw(db, 'cash_movements', itsCash, expenseId)
+  for (const table of ['vivov_expense_meta', 'vivov_cash_links'] as const)
+    withdraw(db, table, 'expense_id = ?', expenseId)
+  withdrawEntries(db, ['expense'], expenseId)
+  withdraw(db, 'expenses', 'id = ?', expenseId)
+}
+
+function withdrawDeposit(
+  db: AppDatabase,
+  booking: 'vivov_titipan' | 'vivov_titipan_void',
+  paymentId: string,
+): void {
+  withdrawEntries(db, [booking], paymentId)
+  withdraw(db, 'cash_movements', 'id = ?', depositMovementId(booking, paymentId))
+}
+
+/** Money, credit and points that name the record. */
+export function withdrawEntries(db: AppDatabase, refTypes: readonly string[], refId: string): void {
+  for (const table of ['account_transactions', 'customer_credits', 'loyalty_ledger'] as const)
+    for (const refType of refTypes) withdraw(db, table, 'ref_type = ? AND ref_id = ?', refType, refId)
+}
+
+/** Only rows that wait: the others are the server's already. */
+export function withdraw(
+  db: AppDatabase,
+  table: TableName,
+  condition: string,
+  ...values: SqlParameter[]
+): void {
+  for (const { id } of queryAll<{ id: string }>(db, `SELECT id FROM ${table} WHERE ${condition}`, values)) {
+    if (!isWaiting(db, table, id)) continue
+    execute(db, `DELETE FROM ${table} WHERE id = ?`, [id])
+    dropFromOutbox(db, table, id)
+  }
+}
