@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
-import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { memo, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import styles from './long-list.module.css'
 import { RowGroup } from './row-group'
 
@@ -34,13 +34,15 @@ export function LongList<Item>({
 }: LongListProps<Item>) {
   const list = useRef<HTMLDivElement>(null)
   const { scroller, above } = usePlaceInScroller(list)
+  // A new function would have the places of all rows worked out anew, each time that the list draws itself.
+  const getItemKey = useCallback((index: number) => keyOf(items[index]), [keyOf, items])
   const rows = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
-    getItemKey: index => keyOf(items[index]),
+    getItemKey,
     scrollMargin: above,
-    initialRect: { width: 0, height: innerHeight / 2 }, // until it is known how much stands above the list
+    initialRect: { width: 0, height: innerHeight * 0.6 }, // until it is known how much stands above the list
     overscan: Math.ceil(400 / rowHeight), // half a screen to either side
     rangeExtractor: rowsToDraw,
   })

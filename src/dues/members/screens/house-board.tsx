@@ -16,7 +16,7 @@ export function HouseBoard({ blocks }: { blocks: readonly MemberBoardBlock[] }) 
         row={({ block, houses }) =>
           block ? <BlockHeader block={block} /> : <HouseTileRow houses={houses} columns={columns} />
         }
-        rowHeight={96}
+        rowHeight={80}
         label="Rumah"
       />
       <BoardLegend />
