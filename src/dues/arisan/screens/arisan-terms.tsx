@@ -1,6 +1,6 @@
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { CheckRow, RadioRows } from '../../../page/fields/choice-rows'
-import { DateField } from '../../../page/fields/date-field'
+import { DateField } from '../../../page/fields/dates/date-field'
 import { useForm } from '../../../page/fields/form'
 import { SegmentedChoice } from '../../../page/fields/segmented-choice'
 import { TextField } from '../../../page/fields/text-field'

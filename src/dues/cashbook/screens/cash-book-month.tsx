@@ -1,4 +1,4 @@
-import { MonthStepper } from '../../../page/fields/month-stepper'
+import { MonthStepper } from '../../../page/fields/dates/month-stepper'
 import { Stack } from '../../../page/layout/stacks'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { LongList } from '../../../page/rows/long-list'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction, useAnswer } from '../../../page/door'
-import { MonthChips } from '../../../page/fields/month-chips'
+import { MonthChips } from '../../../page/fields/dates/month-chips'
 import type { Close } from '../../../page/stack/stack'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
 

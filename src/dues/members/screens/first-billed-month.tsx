@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { MonthChips } from '../../../page/fields/month-chips'
+import { MonthChips } from '../../../page/fields/dates/month-chips'
 import { SectionHeader } from '../../../page/rows/section-header'
 
 /** With which month the bills of new members begin: the earliest that has fees, or one of the three after it. */

@@ -1,7 +1,7 @@
 import { type Answer, useAction, useAnswer } from '../../../../page/door'
 import { RupiahAmountField } from '../../../../page/fields/amount-field'
 import { ManyChoiceChipRow } from '../../../../page/fields/choice-chips'
-import { DateField } from '../../../../page/fields/date-field'
+import { DateField } from '../../../../page/fields/dates/date-field'
 import { useForm } from '../../../../page/fields/form'
 import { TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'

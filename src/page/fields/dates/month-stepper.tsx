@@ -1,9 +1,9 @@
-import { addMonthsToKey, formatPeriodLabel } from '../../shared/periods'
-import { SheetFrame } from '../dialogs/sheet-frame'
-import { push } from '../stack/stack'
-import { BackForward } from './back-forward'
+import { addMonthsToKey, formatPeriodLabel } from '../../../shared/periods'
+import { SheetFrame } from '../../dialogs/sheet-frame'
+import { push } from '../../stack/stack'
+import { BackForward } from '../back-forward'
+import { useChoice } from '../choice'
 import type { DayRange } from './calendar'
-import { useChoice } from './choice'
 import { MonthGrid } from './month-grid'
 
 interface MonthStepperProps extends DayRange {

@@ -1,4 +1,4 @@
-import { addDays, addMonthsClamped, calendarDate, formatIsoDate, parseIsoDate } from '../../shared/dates'
+import { addDays, addMonthsClamped, calendarDate, formatIsoDate, parseIsoDate } from '../../../shared/dates'
 
 /** The days that may be chosen, both included. */
 export interface DayRange {

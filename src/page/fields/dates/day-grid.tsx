@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { dayNames, formatLongDateId, formatYmdKey } from '../../shared/dates'
-import { formatPeriodLabel } from '../../shared/periods'
+import { dayNames, formatLongDateId, formatYmdKey } from '../../../shared/dates'
+import { formatPeriodLabel } from '../../../shared/periods'
 import { type DayRange, dayByKey, isInRange, weeksOfMonth } from './calendar'
 import styles from './calendar.module.css'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { monthNames, padTwo } from '../../shared/dates'
-import { formatPeriodLabel } from '../../shared/periods'
-import { BackForward } from './back-forward'
+import { monthNames, padTwo } from '../../../shared/dates'
+import { formatPeriodLabel } from '../../../shared/periods'
+import { BackForward } from '../back-forward'
 import { type DayRange, isInRange } from './calendar'
 import styles from './calendar.module.css'
 

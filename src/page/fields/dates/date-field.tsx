@@ -1,8 +1,8 @@
 import CalendarIcon from 'icon:calendar_month'
-import { formatLongDateId } from '../../shared/dates'
+import { formatLongDateId } from '../../../shared/dates'
+import { FieldButton, type PickedFieldProps } from '../field-button'
 import type { DayRange } from './calendar'
 import { pickDay } from './day-sheet'
-import { FieldButton, type PickedFieldProps } from './field-button'
 
 interface DateFieldProps extends PickedFieldProps, DayRange {
   /** "2024-03-05"; none while no day is chosen. */

@@ -1,5 +1,5 @@
-import { addMonthsToKey, formatPeriodLabel } from '../../shared/periods'
-import { ChoiceChipRow } from './choice-chips'
+import { addMonthsToKey, formatPeriodLabel } from '../../../shared/periods'
+import { ChoiceChipRow } from '../choice-chips'
 
 interface MonthChipsProps {
   /** "2024-11", as all months here. */
