@@ -13,6 +13,8 @@ import { aLinkRequest } from '../../testing/link-requests'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from '../cashbook/boxes/box-counts'
+import { loadCollectorsCash } from '../cashbook/collectors/cash-holders'
+import { cashInHand, handOverCash } from '../cashbook/collectors/collector-cash'
 import { acceptLinkProof } from '../community/links/review'
 import { approveVivovRelief, rejectVivovRelief } from '../community/reliefs/decide-relief'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
@@ -114,4 +116,29 @@ test('an officer who took cash on two phones has one box: her count books none o
   await together(a, b)
   for (const _shift of [1, 2]) closeOwnShift(a.context, 200_000)
   expect(computeVivovBalances(a.db).total).toBe(200_000)
+})
+
+test.each([
+  ['all of it', 100_000, [50_000, 50_000]],
+  ['too much', 105_000, [55_000, 50_000]],
+  ['less than one phone took', 30_000, [0, 30_000]],
+])('a collector who took cash on two phones hands over %s at once', async (_, counted, inShifts) => {
+  const { a, b, ids } = await twoOfflinePhones()
+  const joko = a.as('PETUGAS', 'Joko')
+  await together(a, b)
+  const before = computeVivovBalances(a.db).total
+  payInCash(joko, ids.bills[0])
+  moveClock('2025-02-11T10:00')
+  payInCash({ ...b.context, user: joko.user }, ids.bills[1])
+  await together(a, b)
+  moveClock('2025-02-14T10:00')
+  const told = [cashInHand(joko)?.paymentCount, loadCollectorsCash(a.context)[0].warning]
+
+  handOverCash(joko, counted)
+  await together(a, b)
+  expect(computeVivovBalances(b.db).total - before).toBe(counted)
+  expect(told).toEqual([2, 'Joko belum setor tunai Rp100.000 selama 4 hari.'])
+  expect(loadCollectorsCash(b.context)).toEqual([])
+  const shifts = 'SELECT counted_cash FROM shifts WHERE user_id = ? ORDER BY opened_at'
+  expect(queryAll(b.db, shifts, [joko.user.id]).map(shift => shift.counted_cash)).toEqual(inShifts)
 })
