@@ -1,6 +1,5 @@
 import type { AppEnv } from '../app/environment'
 import { type ErrorEntry, errorEntryToJson, restorePendingErrors, takePendingErrors } from '../app/error-log'
-import { serverToken } from '../core/api-client'
 import { type AppDatabase, queryOne } from '../core/database'
 import { getMeta, getSetting, putSetting } from '../core/settings'
 import { activeDeviceCode, loadSyncSettings, pendingOutboxCount } from '../core/sync-settings'
@@ -9,6 +8,7 @@ import { readDeviceInfo } from '../platform/device'
 import { errorText } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import { redactDiagnosticText } from '../shared/redaction'
+import { credentialFitsBooks } from '../sync/credential'
 import { syncCallWithTokenRetry } from '../sync/server-calls'
 import { oneAtATime } from './one-at-a-time'
 
@@ -69,7 +69,7 @@ export async function buildDeviceReport({ db, deviceIdentity }: AppEnv, errors: 
 /** Only a phone that is connected to the server reports. Errors that don't arrive there wait for the next report. */
 export const sendDeviceReport = oneAtATime(undefined, async env => {
   const { db, errorLog, apiAccess } = env
-  if (!readTelemetrySettings(db).enabled || !serverToken(apiAccess)) return
+  if (!readTelemetrySettings(db).enabled || !credentialFitsBooks(apiAccess)) return
   const errors = takePendingErrors(errorLog)
   restorePendingErrors(errorLog, errors.splice(MOST_ERRORS))
   try {

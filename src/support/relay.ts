@@ -1,11 +1,11 @@
 import type { AppEnv } from '../app/environment'
-import { serverToken } from '../core/api-client'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { hasBusinessProfile } from '../group/business-profile'
 import { ApiError } from '../shared/errors'
+import { credentialFitsBooks } from '../sync/credential'
 import { syncCallWithTokenRetry } from '../sync/server-calls'
 import { oneAtATime } from './one-at-a-time'
 import { type Json, objectsIn } from './tickets/stores'
@@ -23,7 +23,7 @@ const BATCH = 20
 const lastStatusCheck = new WeakMap<AppEnv, number>()
 
 export async function runWhatsAppRelayJob(env: AppEnv): Promise<void> {
-  if (!serverToken(env.apiAccess) || !hasBusinessProfile(env.db)) return
+  if (!credentialFitsBooks(env.apiAccess) || !hasBusinessProfile(env.db)) return
   const now = appClock().getTime()
   if (now - (lastStatusCheck.get(env) ?? 0) > STATUS_PAUSE_MS) {
     lastStatusCheck.set(env, now)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { recordAppError } from '../app/error-log'
 import { serverToken } from '../core/api-client'
 import { insertRow, queryAll } from '../core/database'
+import { saveSyncSettings } from '../core/sync-settings'
 import { appClock, nowIso, setAppClock } from '../core/time'
 import { supportChatLink } from '../shared/support-texts'
 import { connect } from '../testing/connected'
@@ -45,6 +46,20 @@ test('a device report that is refused loses no error, and one that arrives takes
   passSeconds(60)
   expect(isDeviceReportDue(db)).toBe(true)
 })
+
+test.each([
+  ['device report', sendDeviceReport],
+  ['relay', runWhatsAppRelayJob],
+])(
+  'under a backup from before the books were shared, the %s leaves the phone its credential',
+  async (_, job) => {
+    const { env, db } = await aConnectedPhone()
+    const before = { ...env.apiAccess.credential.record }
+    saveSyncSettings(db, { group: null, enabled: false, deviceId: null, deviceCode: null })
+    await job(env)
+    expect(env.apiAccess.credential.record).toEqual(before)
+  },
+)
 
 test('what leaves the phone as diagnostics names no payer, number or token', async () => {
   const { env, ask, server } = await aConnectedPhone()

@@ -29,8 +29,11 @@ export async function fetchCredential(
   return { token, secret, group }
 }
 
-/** The books name their group at the server. A copy of other books may have been put under the phone's credential. */
-const credentialFitsBooks = (access: ApiAccess): boolean =>
+/**
+ * The books name their group at the server. A copy of other books may have been put under the phone's credential: a
+ * call would then replace it with a new group's, so a job that nobody asked for looks here first.
+ */
+export const credentialFitsBooks = (access: ApiAccess): boolean =>
   serverToken(access) !== undefined &&
   (access.credential.record.group ?? null) === loadSyncSettings(access.db).group
 
