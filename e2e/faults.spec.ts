@@ -91,6 +91,18 @@ test('what nobody caught in the worker is not noted again by the page', async ({
   expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual([])
 })
 
+test('what nobody caught on the page is noted, but not a measurement that was put off', async ({ page }) => {
+  await openSpoilt(page, { question: 'none', reply: { answer: null } })
+  await page.getByTestId('welcome-create').evaluate(async button => {
+    const nextError = () => new Promise(heard => addEventListener('error', heard, { once: true }))
+    new ResizeObserver(() => Object.assign(button.style, { height: '99px' })).observe(button)
+    await nextError()
+    setTimeout(() => JSON.parse('rusak'))
+    await nextError()
+  })
+  expect((await saidBy(page)).filter(text => text.startsWith('fault'))).toEqual(['fault: page'])
+})
+
 test('a question that is refused when asked again shows that, and not its old answer', async ({ page }) => {
   const failure = { rule: { code: 'FORBIDDEN', message: 'Tidak boleh lagi' } }
   await openSpoilt(page, { question: 'home.settings', reply: { failure }, quietly: true })

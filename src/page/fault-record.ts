@@ -9,7 +9,10 @@ export function recordError(error: unknown, place: string): void {
 
 /** Errors that nobody caught: of these nobody was told, whatever they say. */
 export function installGlobalErrorHooks(): void {
-  window.addEventListener('error', ({ error, message }) => record(error ?? message, 'page'))
+  window.addEventListener('error', ({ error, message }) => {
+    // No fault: a long list that measures its rows has made the browser put off a measurement by one frame.
+    if (!message.startsWith('ResizeObserver loop')) record(error ?? message, 'page')
+  })
   window.addEventListener('unhandledrejection', ({ reason }) => record(reason, 'page'))
   window.addEventListener('vite:preloadError', ({ payload }) => loadFailures.add(payload))
 }
