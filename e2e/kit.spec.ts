@@ -63,3 +63,12 @@ test("a wrong PIN leaves the chair's dialog open, and no message is left for the
   await expect(page.getByTestId('officer-budi')).toBeVisible()
   expect(await message.count()).toBe(0)
 })
+
+test('the tab key goes through a long list to its end, past its headings', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 3, B: 3, C: 3, D: 3, E: 3, F: 3, G: 3, H: 3 })
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').focus()
+  for (let house = 1; house < 24; house++) await page.keyboard.press('Tab', { delay: 50 })
+  await expect(page.getByTestId('house-H-3')).toBeFocused()
+})

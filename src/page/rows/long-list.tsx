@@ -34,6 +34,8 @@ export function LongList<Item>({
 }: LongListProps<Item>) {
   const list = useRef<HTMLDivElement>(null)
   const { scroller, above } = usePlaceInScroller(list)
+  // The tab key leaves the list when no button is drawn beyond the one it is on, as before a heading.
+  const [byKeyboard, setByKeyboard] = useState(false)
   // A new function would have the places of all rows worked out anew, each time that the list draws itself.
   const getItemKey = useCallback((index: number) => keyOf(items[index]), [keyOf, items])
   const rows = useVirtualizer({
@@ -44,7 +46,7 @@ export function LongList<Item>({
     scrollMargin: above,
     initialRect: { width: 0, height: innerHeight * 0.6 }, // until it is known how much stands above the list
     overscan: Math.ceil(400 / rowHeight), // half a screen to either side
-    rangeExtractor: rowsToDraw,
+    rangeExtractor: byKeyboard ? defaultRangeExtractor : rowsToDraw,
   })
   const inView = rows.getVirtualItems()
   const content = (
@@ -70,7 +72,7 @@ export function LongList<Item>({
     </div>
   )
   return (
-    <div ref={list} data-testid={testId}>
+    <div ref={list} onKeyDownCapture={() => setByKeyboard(true)} data-testid={testId}>
       {bare ? content : <RowGroup>{content}</RowGroup>}
     </div>
   )
