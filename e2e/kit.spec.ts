@@ -69,6 +69,10 @@ test('the tab key goes through a long list to its end, past its headings', async
   await setUpHouses(page, { A: 3, B: 3, C: 3, D: 3, E: 3, F: 3, G: 3, H: 3 })
   await page.getByTestId('nav-members').click()
   await page.getByTestId('house-A-1').focus()
-  for (let house = 1; house < 24; house++) await page.keyboard.press('Tab', { delay: 50 })
-  await expect(page.getByTestId('house-H-3')).toBeFocused()
+  const houses = [...'ABCDEFGH'].flatMap(block => [1, 2, 3].map(number => `house-${block}-${number}`))
+  for (const next of houses.slice(1).map(testId => page.getByTestId(testId))) {
+    await expect(next).toBeAttached()
+    await page.keyboard.press('Tab')
+    await expect(next).toBeFocused()
+  }
 })
