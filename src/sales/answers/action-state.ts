@@ -1,8 +1,7 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { AppError } from '../../shared/errors'
-import { refuseWhileBillIsPaid } from '../corrections/bill-payments'
-import { refuseBoxSale } from '../corrections/box-sales'
+import { refuseIfCorrectedElsewhere } from '../corrections/corrected-elsewhere'
 
 export interface SaleActionState {
   canRefund: boolean
@@ -25,8 +24,7 @@ export function saleActionState(db: AppDatabase, sale: Row<'sales'>): SaleAction
 
 function whyNotByItself(db: AppDatabase, saleId: string): string | undefined {
   try {
-    refuseWhileBillIsPaid(db, saleId)
-    refuseBoxSale(db, saleId)
+    refuseIfCorrectedElsewhere(db, saleId)
     return undefined
   } catch (error) {
     if (error instanceof AppError) return error.message

@@ -15,8 +15,7 @@ import { AppError, newInvalidError } from '../../shared/errors'
 import { listSaleHooks } from '../sale-hooks'
 import { returnRefundedStock } from '../stock/returned-stock'
 import { hasSaleStockMovements } from '../stock/stock-movements'
-import { refuseWhileBillIsPaid } from './bill-payments'
-import { refuseBoxSale } from './box-sales'
+import { refuseIfCorrectedElsewhere } from './corrected-elsewhere'
 import { reduceReceivable } from './receivables'
 import { planRefund, type RefundLineInput, type RefundPlan, requireRefundableSale } from './refund-plan'
 
@@ -76,8 +75,7 @@ function refundTransaction(
 
   const { location_id } = requireRefundableSale(db, saleId)
   ensureDocumentInUserScope(db, user.id, location_id)
-  refuseWhileBillIsPaid(db, saleId, idempotencyKey)
-  refuseBoxSale(db, saleId)
+  refuseIfCorrectedElsewhere(db, saleId, idempotencyKey)
   const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit

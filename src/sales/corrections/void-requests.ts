@@ -6,8 +6,7 @@ import { requirePermission, type ServiceContext } from '../../core/service-conte
 import { nowIso } from '../../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../../shared/errors'
 import { formatGroupedInt } from '../../shared/money'
-import { refuseWhileBillIsPaid } from './bill-payments'
-import { refuseBoxSale } from './box-sales'
+import { refuseIfCorrectedElsewhere } from './corrected-elsewhere'
 
 /** Asks the owner to void a sale; answers the request's id. The owner decides on another program's screen. */
 export function requestVoidApproval(context: ServiceContext, saleId: string, reason: string): string {
@@ -22,8 +21,7 @@ function requestVoidApprovalTransaction(context: ServiceContext, saleId: string,
   const sale = queryOne<Row<'sales'>>(db, 'SELECT * FROM sales WHERE id = ?', [saleId])
   if (!sale) throw newNotFoundError('Transaksi')
   if (sale.status !== 'COMPLETED') throw newInvalidError('Transaksi ini sudah dibatalkan')
-  refuseWhileBillIsPaid(db, saleId)
-  refuseBoxSale(db, saleId)
+  refuseIfCorrectedElsewhere(db, saleId)
   if (findPendingVoidRequest(context, saleId)) {
     throw new AppError(
       'REQUEST_PENDING',

@@ -13,8 +13,7 @@ import { AppError, newInvalidError, newNotFoundError } from '../../shared/errors
 import { listSaleHooks } from '../sale-hooks'
 import { returnVoidedStock } from '../stock/returned-stock'
 import { hasSaleStockMovements } from '../stock/stock-movements'
-import { refuseWhileBillIsPaid } from './bill-payments'
-import { refuseBoxSale } from './box-sales'
+import { refuseIfCorrectedElsewhere } from './corrected-elsewhere'
 
 export interface VoidRequest {
   saleId: string
@@ -83,8 +82,7 @@ function requireVoidableSale({ db, user }: ServiceContext, saleId: string): Row<
   if (!sale) throw newNotFoundError('Transaksi')
   ensureDocumentInUserScope(db, user.id, sale.location_id)
   if (sale.status !== 'COMPLETED') throw newInvalidError('Transaksi sudah di-void')
-  refuseWhileBillIsPaid(db, saleId)
-  refuseBoxSale(db, saleId)
+  refuseIfCorrectedElsewhere(db, saleId)
   if (sale.refunded_total > 0) {
     throw newInvalidError('Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang')
   }
