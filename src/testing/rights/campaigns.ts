@@ -2,7 +2,6 @@ import { cashHolders, managers, type Rights, signedIn } from './askers'
 
 export const campaigns: Rights<'campaigns'> = {
   list: { may: signedIn, args: () => [] },
-  card: { may: signedIn, args: () => [] },
   form: { may: managers, args: () => [] },
   create: { may: managers },
   detail: { may: signedIn, args: k => [k.campaignId] },

@@ -1,6 +1,7 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
+import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { billingWords } from '../billing-wiring'
 import { listPeriodBills } from '../kit-invoices'
 import { listDuesBillPeriods } from '../whatsapp/bill-texts'
@@ -16,6 +17,7 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     bills,
     billed: sum(bills.map(bill => (bill.status === 'VOID' ? 0 : bill.subtotal))),
     paid: sum(bills.map(bill => bill.paid)),
+    campaigns: loadCampaignsCard(context),
     words: billingWords(context),
     canManage: canManageVivov(context),
     canTakePayment: hasPermission(context, 'sales.checkout'),

@@ -30,8 +30,11 @@ type Filter = BillStatus | 'ALL'
 export function BillsOfMonthScreen() {
   const [chosenMonth, chooseMonth] = useState<string>()
   const [filter, setFilter] = useState<Filter>('ALL')
-  const { month, months, bills, billed, paid, words, ...rights } = useAnswer('bills', 'ofMonth', chosenMonth)
-  const campaigns = useAnswer('campaigns', 'card')
+  const { month, months, bills, billed, paid, campaigns, words, ...rights } = useAnswer(
+    'bills',
+    'ofMonth',
+    chosenMonth,
+  )
   const shown = filter === 'ALL' ? bills : bills.filter(({ status }) => status === filter)
   const changeMonth = (next: string) => {
     chooseMonth(next)

@@ -4,7 +4,6 @@ import {
   loadCampaignDetail,
   loadCampaignForm,
   loadCampaignList,
-  loadCampaignsCard,
   loadDonationForm,
 } from './answers/campaign-pages'
 import { createCampaign } from './create-campaign'
@@ -14,7 +13,6 @@ import { buildCampaignInvites } from './invitations'
 
 export const campaigns = {
   list: read(loadCampaignList),
-  card: read(loadCampaignsCard),
   form: read(loadCampaignForm),
   create: write(createCampaign),
 
