@@ -1,9 +1,9 @@
-import { composeMemberScheduleTerms } from '../billing/schedules/member-terms'
 import { insertScheduleTermsVersion, type ScheduleTerms } from '../billing/schedules/schedule-terms'
 import { insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { composeMemberScheduleTerms } from '../dues/members/member-terms'
 
 export interface BilledHouse {
   code: string

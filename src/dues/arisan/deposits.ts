@@ -5,7 +5,6 @@ import {
   unpaidRest,
   voidedPaymentIds,
 } from '../../billing/invoices'
-import { describeBillPeriod } from '../../billing/period-labels'
 import { billPaymentIdFor } from '../../billing/receive-payment'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
@@ -14,6 +13,7 @@ import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
+import { describeBillPeriod } from '../ledger/period-labels'
 import {
   type Arisan,
   arisanFeeCode,

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { requireBillingApp } from '../../billing/bill-apps'
 import { requireBillInvoice } from '../../billing/invoices'
 import { allowedBillPaymentMethods } from '../../billing/payment-methods'
-import { describeBillPeriod } from '../../billing/period-labels'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { insertRow } from '../../core/database'
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup } from '../../testing/group'
+import { describeBillPeriod } from '../ledger/period-labels'
 import { billingWords, duesBillingApp } from './billing-wiring'
 
 const stamps = { created_at: 'now', updated_at: 'now' }

@@ -1,6 +1,5 @@
 import type { BillingApp } from '../../billing/bill-apps'
 import type { BillInvoice } from '../../billing/invoices'
-import { arisanName, describeBillPeriod, stripVivovPrefix } from '../../billing/period-labels'
 import type { BillSchedulePlanner } from '../../billing/schedules/schedule-planner'
 import type { BillSchedule } from '../../billing/schedules/schedule-terms'
 import { editionConfig } from '../../core/config'
@@ -11,6 +10,7 @@ import { loadDuesSettings } from '../../group/settings'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { moveSurplusToDeposits, reverseCashLinksOnVoid } from '../ledger/fund-reversals'
+import { arisanName, describeBillPeriod, stripVivovPrefix } from '../ledger/period-labels'
 
 /** How the dues take part in the billing that all kinds of bills have in common. */
 export const duesBillingApp: BillingApp = {

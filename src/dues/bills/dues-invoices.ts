@@ -5,7 +5,6 @@ import {
   lineDetail,
 } from '../../billing/invoice-warnings'
 import { type BillInvoice, isBeforeIssue } from '../../billing/invoices'
-import { describeBillPeriod } from '../../billing/period-labels'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
@@ -17,6 +16,7 @@ import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
 import { compareByCodeUnits, compareNatural } from '../../shared/text'
+import { describeBillPeriod } from '../ledger/period-labels'
 import { shownName } from '../members/members'
 
 /** A bill of the dues with its member, as the signed-in officer may see it. */

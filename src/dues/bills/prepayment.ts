@@ -1,7 +1,6 @@
 import { requireBillingApp, requireBillingAppRight } from '../../billing/bill-apps'
 import { listInvoiceLines, requireBillInvoice, scheduleInvoiceId, unpaidRest } from '../../billing/invoices'
 import { markIssued } from '../../billing/issue-invoices'
-import { firstBilledMonth } from '../../billing/schedules/member-terms'
 import { type PlannedInvoice, writePlannedInvoice } from '../../billing/schedules/planned-invoices'
 import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
 import { storedPeriods } from '../../billing/schedules/schedule-runs'
@@ -16,6 +15,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../../shared/errors'
 import { addMonthsToKey } from '../../shared/periods'
+import { firstBilledMonth } from '../members/member-terms'
 
 const MOST_MONTHS = 12
 

@@ -1,6 +1,5 @@
 import { isDiscountKind, isPrioritizedLineKind, lineAllocationPriority } from '../../billing/allocation'
 import { listInvoiceLines, requireBillInvoice } from '../../billing/invoices'
-import { findArisan } from '../../billing/period-labels'
 import { type BillPaymentResult, receiveInvoicePayment } from '../../billing/receive-payment'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
@@ -11,6 +10,7 @@ import { todayKeyInZone } from '../../group/settings'
 import { formatBillPeriod, parseBillPeriod } from '../../shared/bill-periods'
 import { type FundPortion, insertCashLink } from './cash-links'
 import { generalFundId } from './funds'
+import { findArisan } from './period-labels'
 
 /** Shares a bill payment out over the funds, once for its sale, in the payment's own transaction. */
 export function allocateBillPaymentToFunds(

@@ -1,4 +1,3 @@
-import { refreshDueDay, refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
 import type { FeeCycle } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import {
@@ -21,6 +20,7 @@ import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { trimToNull } from '../../shared/text'
+import { refreshDueDay, refreshMemberScheduleTerms } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
 
 const TABLE = 'vivov_fee_catalog'

@@ -1,4 +1,3 @@
-import { refreshMemberScheduleTerms, saveAbsence } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { inTransaction, reviseRow } from '../../core/database'
@@ -9,6 +8,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
 import { nextMonthKey, periodDateRange } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
+import { refreshMemberScheduleTerms, saveAbsence } from './member-terms'
 import { getVivovMember, type VivovMember } from './members'
 
 /** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */

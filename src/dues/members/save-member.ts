@@ -1,5 +1,4 @@
 import { requireBillingAppRight } from '../../billing/bill-apps'
-import { composeMemberScheduleTerms, duesDueDay } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
   insertScheduleTermsVersion,
@@ -38,6 +37,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
+import { composeMemberScheduleTerms, duesDueDay } from './member-terms'
 import { defaultPayerName } from './members'
 
 const LONGEST_NAME = 120

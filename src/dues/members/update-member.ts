@@ -1,4 +1,3 @@
-import { refreshMemberScheduleTerms } from '../../billing/schedules/member-terms'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { inTransaction, reviseRow, reviseRows } from '../../core/database'
@@ -25,6 +24,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
+import { refreshMemberScheduleTerms } from './member-terms'
 import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, type VivovMember } from './members'
 
 /** Keeps the contact, the numbers of the bills and what is billed in step with the member. */

@@ -1,4 +1,3 @@
-import { stripVivovPrefix } from '../../../billing/period-labels'
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryOne } from '../../../core/database'
@@ -14,6 +13,7 @@ import { trimToNull } from '../../../shared/text'
 import { postIncomeSale, requireIncomeMethod } from '../../cashbook/income-sale'
 import { insertCashLink } from '../../ledger/cash-links'
 import { generalFundId } from '../../ledger/funds'
+import { stripVivovPrefix } from '../../ledger/period-labels'
 import { getVivovMember } from '../../members/members'
 import { campaignPeriodKey, requireCampaign, requireRunning } from './campaigns'
 

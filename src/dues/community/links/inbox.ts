@@ -1,8 +1,8 @@
-import { describeBillPeriod } from '../../../billing/period-labels'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import { inTheseBooks } from '../../../group/group-kind'
 import type { linkTexts } from '../../../shared/labels/community'
+import { describeBillPeriod } from '../../ledger/period-labels'
 import { type LinkRequest, type LinkRequestRow, readLinkRequest } from './requests'
 
 /** The same request again within this time is a resident who pressed twice. */

@@ -1,5 +1,4 @@
 import { type ApprovalCredentials, approveWithChairPin, needsOtherApprover } from '../../../access/approvals'
-import { refreshMemberScheduleTerms } from '../../../billing/schedules/member-terms'
 import { insertAuditLog } from '../../../core/audit-log'
 import { type AppDatabase, inTransaction, reviseRow } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
@@ -9,6 +8,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefStatusLabel } from '../../../shared/labels/community'
 import { nextMonthKey } from '../../../shared/periods'
+import { refreshMemberScheduleTerms } from '../../members/member-terms'
 import { getVivovRelief, type VivovRelief } from './reliefs'
 
 const TABLE = 'vivov_reliefs'

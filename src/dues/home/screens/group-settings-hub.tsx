@@ -1,4 +1,4 @@
-import { OwnerAccountCard } from '../../../access/screens/owner-account/account-card'
+import { OwnerAccountCard } from '../../../access/owner-account/screens/account-card'
 import { useAction, useAnswer } from '../../../page/door'
 import { RadioRows, SwitchRow } from '../../../page/fields/choice-rows'
 import { PageFrame } from '../../../page/frame/frame'

@@ -13,7 +13,7 @@ import { push } from '../../../../page/stack/stack'
 import { formatRupiah } from '../../../../shared/money'
 import { ReceivePaymentScreen } from '../../../bills/screens/receive-payment-screen'
 import { CollectorEmergencyButton } from '../../../community/announcements/screens/announcements-screen'
-import type { HouseToCollect } from '../../collectors/houses-to-collect'
+import type { HouseToCollect } from '../houses-to-collect'
 
 export function CollectTab({ memberWord }: { memberWord: string }) {
   const [search, setSearch] = useState('')

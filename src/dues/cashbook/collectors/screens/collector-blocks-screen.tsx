@@ -6,7 +6,7 @@ import { Note, Text } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { noBlocksNote } from '../../../../shared/labels/cashbook'
-import type { CollectorEntry } from '../../collectors/collectors'
+import type { CollectorEntry } from '../collectors'
 
 /** Which collector serves which blocks. */
 export function CollectorBlocksScreen() {

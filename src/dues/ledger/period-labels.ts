@@ -1,9 +1,9 @@
-import { type AppDatabase, queryAll, queryOne } from '../core/database'
-import type { Row } from '../core/schema/rows'
-import { parseBillPeriod } from '../shared/bill-periods'
-import { parseJsonObject } from '../shared/json'
-import { linkTexts } from '../shared/labels/community'
-import { formatPeriodLabel } from '../shared/periods'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import { parseBillPeriod } from '../../shared/bill-periods'
+import { parseJsonObject } from '../../shared/json'
+import { linkTexts } from '../../shared/labels/community'
+import { formatPeriodLabel } from '../../shared/periods'
 
 /** What a bill is for, in words. */
 export function describeBillPeriod(db: AppDatabase, text: string): string {

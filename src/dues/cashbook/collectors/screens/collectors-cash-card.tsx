@@ -3,7 +3,7 @@ import { ListRow } from '../../../../page/rows/list-row'
 import { NoticeCard } from '../../../../page/rows/notice-card'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { formatRupiah } from '../../../../shared/money'
-import type { loadCollectorsCash } from '../../collectors/cash-holders'
+import type { loadCollectorsCash } from '../cash-holders'
 
 const hint = 'Tunai yang dipegang penagih. Diserahkan lewat tombol Setor ke bendahara di HP-nya.'
 

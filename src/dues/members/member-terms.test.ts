@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { loadScheduleTermsHistory } from '../../billing/schedules/schedule-terms'
 import { insertRow, updateRows } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { NewRow } from '../../core/schema/rows'
@@ -6,7 +7,6 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, type TestGroup } from '../../testing/group'
 import { refreshMemberScheduleTerms } from './member-terms'
-import { loadScheduleTermsHistory } from './schedule-terms'
 
 const stamps = { created_at: '2024-01-01', updated_at: '2024-01-01' }
 let group: TestGroup

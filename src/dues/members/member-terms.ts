@@ -1,10 +1,4 @@
-import { type AppDatabase, queryAll, queryOne } from '../../core/database'
-import type { Row } from '../../core/schema/rows'
-import type { ServiceContext } from '../../core/service-context'
-import { type DuesSettings, loadDuesSettings } from '../../group/settings'
-import { dateKeyInZone, padTwo } from '../../shared/dates'
-import { nextMonthKey } from '../../shared/periods'
-import { redraftBills } from './schedule-runs'
+import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
   type FeeCycle,
   loadScheduleTermsHistory,
@@ -16,7 +10,13 @@ import {
   type TermsFee,
   type TermsRelief,
   termsInForceAt,
-} from './schedule-terms'
+} from '../../billing/schedules/schedule-terms'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import type { Row } from '../../core/schema/rows'
+import type { ServiceContext } from '../../core/service-context'
+import { type DuesSettings, loadDuesSettings } from '../../group/settings'
+import { dateKeyInZone, padTwo } from '../../shared/dates'
+import { nextMonthKey } from '../../shared/periods'
 
 /*
  * Nobody types the terms of a dues member: they follow from the group's fees, the member's class and the reliefs

@@ -1,6 +1,5 @@
 import BankIcon from 'icon:account_balance'
 import DeleteIcon from 'icon:delete'
-import type { TransferAccount } from '../../group/payment-settings'
 import { Button, IconButton } from '../../page/buttons/button'
 import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { confirmDialog } from '../../page/dialogs/dialogs'
@@ -11,6 +10,7 @@ import { Text } from '../../page/layout/text'
 import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { type Close, push } from '../../page/stack/stack'
+import type { TransferAccount } from '../payment-settings'
 
 interface TransferAccountsProps {
   accounts: readonly TransferAccount[]
