@@ -17,6 +17,7 @@ import { cash } from './testing/rights/cash'
 import { cashbook } from './testing/rights/cashbook'
 import { closings } from './testing/rights/closings'
 import { documents } from './testing/rights/documents'
+import { group } from './testing/rights/group'
 import { home } from './testing/rights/home'
 import { imports } from './testing/rights/imports'
 import { fillWithKnownThings, secrets } from './testing/rights/known'
@@ -26,11 +27,9 @@ import { members } from './testing/rights/members'
 import { officers } from './testing/rights/officers'
 import { ownerAccount } from './testing/rights/owner-account'
 import { printing } from './testing/rights/printing'
-
 import { reliefs } from './testing/rights/reliefs'
 import { sales } from './testing/rights/sales'
 import { sample } from './testing/rights/sample'
-
 import { setup } from './testing/rights/setup'
 import { shell } from './testing/rights/shell'
 import { support } from './testing/rights/support'
@@ -51,6 +50,7 @@ const rights: { [Feature in keyof Doors]: Rights<Feature> } = {
   cashbook,
   closings,
   documents,
+  group,
   home,
   imports,
   listing,

@@ -15,6 +15,7 @@ import { links } from './dues/community/links/door'
 import { reliefs } from './dues/community/reliefs/door'
 import { home } from './dues/home/door'
 import { members } from './dues/members/door'
+import { group } from './group/door'
 import { listing } from './listing/door'
 import { regions } from './listing/regions/door'
 import { backup } from './maintenance/backup/door'
@@ -22,7 +23,6 @@ import { update } from './maintenance/update/door'
 import { printing } from './printing/door'
 import { sales } from './sales/door'
 import { sample } from './sample/door'
-
 import { setup } from './setup/door'
 import { shell } from './shell/door'
 import { support } from './support/door'
@@ -35,6 +35,7 @@ export const doors = {
   cash,
   documents,
   imports,
+  group,
   setup,
   sample,
   listing,

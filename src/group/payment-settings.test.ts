@@ -26,16 +26,16 @@ test('what is stored reads as something a cashier can use', () => {
 test('each control changes its own part and nothing else', async () => {
   const { db, ask } = await aGroup()
   putSetting(db, 'payments', { newer: 1 }, 'now')
-  await ask('setup', 'setPaymentMethod', 'EWALLET', true)
-  await ask('setup', 'setPaymentMethod', 'CARD', true)
-  await ask('setup', 'setPaymentMethod', 'CASH', false)
-  await ask('setup', 'savePayments', { requireVerification: false })
-  for (let n = 0; n < 10; n++) await ask('setup', 'addTransferAccount', account(` ${n} `))
-  await expect(ask('setup', 'addTransferAccount', account('10'))).rejects.toThrow('Paling banyak 10 rekening')
-  await ask('setup', 'removeTransferAccount', account('3'))
-  await ask('setup', 'removeTransferAccount', account('3'))
-  await expect(ask('setup', 'addTransferAccount', { ...account(''), bank: ' ' })).rejects.toThrow('Nama bank')
-  await expect(ask('setup', 'addTransferAccount', account(' '))).rejects.toThrow('Nomor rekening wajib diisi')
+  await ask('group', 'setPaymentMethod', 'EWALLET', true)
+  await ask('group', 'setPaymentMethod', 'CARD', true)
+  await ask('group', 'setPaymentMethod', 'CASH', false)
+  await ask('group', 'savePayments', { requireVerification: false })
+  for (let n = 0; n < 10; n++) await ask('group', 'addTransferAccount', account(` ${n} `))
+  await expect(ask('group', 'addTransferAccount', account('10'))).rejects.toThrow('Paling banyak 10 rekening')
+  await ask('group', 'removeTransferAccount', account('3'))
+  await ask('group', 'removeTransferAccount', account('3'))
+  await expect(ask('group', 'addTransferAccount', { ...account(''), bank: ' ' })).rejects.toThrow('Nama bank')
+  await expect(ask('group', 'addTransferAccount', account(' '))).rejects.toThrow('Nomor rekening wajib diisi')
   expect(getSetting(db, 'payments')).toEqual({
     newer: 1,
     enabledMethods: ['CASH', 'TRANSFER', 'CARD', 'QRIS_STATIC', 'EWALLET'],
@@ -46,7 +46,7 @@ test('each control changes its own part and nothing else', async () => {
 
 test('a new QRIS picture takes the place of the old one', async () => {
   const group = await aGroup()
-  const save = (byte: number) => group.ask('setup', 'saveQrisImage', new Uint8Array([byte]))
+  const save = (byte: number) => group.ask('group', 'saveQrisImage', new Uint8Array([byte]))
   await save(1)
   moveClock('2025-01-11')
   const { qrisImagePath } = await save(2)
@@ -55,9 +55,9 @@ test('a new QRIS picture takes the place of the old one', async () => {
 
   group.env.session = group.as('CASHIER').user
   await expect(save(3)).rejects.toThrow('tidak memiliki akses')
-  await expect(group.ask('setup', 'savePayments', { clearQrisImage: true })).rejects.toThrow('akses')
+  await expect(group.ask('group', 'savePayments', { clearQrisImage: true })).rejects.toThrow('akses')
   const settings = { qrisImagePath, mayChange: false }
-  expect(await group.ask('setup', 'payments')).toMatchObject({ ...settings, hasQrisImage: true })
+  expect(await group.ask('group', 'payments')).toMatchObject({ ...settings, hasQrisImage: true })
   group.files.delete(qrisImagePath!)
-  expect(await group.ask('setup', 'payments')).toMatchObject({ ...settings, hasQrisImage: false })
+  expect(await group.ask('group', 'payments')).toMatchObject({ ...settings, hasQrisImage: false })
 })

@@ -24,7 +24,7 @@ test('whoever fills in the form stands signed in on the home of a working group'
   expect(await screen()).toBe('welcome')
   await phone.ask('setup', 'create', form)
   expect(await screen()).toBe('home')
-  expect(await phone.ask('setup', 'profile')).toMatchObject({ name: 'Arisan Melati', address: null })
+  expect(await phone.ask('group', 'profile')).toMatchObject({ name: 'Arisan Melati', address: null })
   expect(loadDuesSettings(phone.db).groupKind).toBe('ARISAN')
   expect(queryAll(phone.db, 'SELECT name FROM vivov_funds')).toEqual([{ name: 'Dana arisan' }])
   const consent = queryOne<Row<'audit_logs'>>(

@@ -1,22 +1,10 @@
 import { read, write } from '../app/door'
-import { hasPermission } from '../core/service-context'
-import {
-  requireBusinessProfile,
-  saveCashierDiscountCap,
-  validateStoreProfile,
-} from '../group/business-profile'
-import {
-  addTransferAccount,
-  hasQrisImage,
-  loadPaymentSettings,
-  removeTransferAccount,
-  savePaymentSettings,
-  saveQrisImage,
-  setPaymentMethodEnabled,
-} from '../group/payment-settings'
 import { AppIdentity } from '../shared/identity'
+import { loadSetupForm } from './answers/setup-form'
 import { chooseBranch, loadBranchChoice } from './branches'
+import { changeGroupKind } from './change-kind'
 import { createGroup } from './create-group'
+import { runVivovSetup } from './first-setup'
 import { businessTypePreset } from './presets'
 
 export const setup = {
@@ -27,19 +15,7 @@ export const setup = {
   branchChoice: read.open(loadBranchChoice),
   chooseBranch: write.open(chooseBranch),
 
-  profile: read(({ db }) => requireBusinessProfile(db)),
-  saveProfile: write(validateStoreProfile),
-
-  payments: read(context => ({
-    ...loadPaymentSettings(context.db),
-    hasQrisImage: hasQrisImage(context),
-    maxCashierDiscountBps: requireBusinessProfile(context.db).max_cashier_discount_bps,
-    mayChange: hasPermission(context, 'settings.manage'),
-  })),
-  savePayments: write(savePaymentSettings),
-  setPaymentMethod: write(setPaymentMethodEnabled),
-  addTransferAccount: write(addTransferAccount),
-  removeTransferAccount: write(removeTransferAccount),
-  saveQrisImage: write(saveQrisImage),
-  saveCashierDiscountCap: write(saveCashierDiscountCap),
+  setupForm: read(loadSetupForm),
+  setUp: write(runVivovSetup),
+  changeKind: write(changeGroupKind),
 }

@@ -78,7 +78,7 @@ test('the first set-up bills those who were there before; no form then offers a 
   const { db, context, ask } = await aGroup()
   createMemberFromForm(context, { code: 'B-1', firstBilledMonth: '2025-01' })
   const offered = async () => [
-    (await ask('home', 'setupForm')).earliestMonth,
+    (await ask('setup', 'setupForm')).earliestMonth,
     (await ask('members', 'form')).earliestMonth,
   ]
   expect(await offered()).toEqual(['2025-01', '2025-01'])

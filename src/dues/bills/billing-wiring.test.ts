@@ -8,7 +8,7 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup } from '../../testing/group'
 import { describeBillPeriod } from '../ledger/period-labels'
-import { billingWords, duesBillingApp } from './billing-wiring'
+import { duesBillingApp } from './billing-wiring'
 
 const stamps = { created_at: 'now', updated_at: 'now' }
 
@@ -38,19 +38,6 @@ test('a bill and the sale of its payment say what they are for', async () => {
 
 test('bills of another application are left alone', () => {
   expect(() => requireBillingApp('KOS')).toThrow('Aplikasi tagihan KOS belum terpasang')
-})
-
-test('the words of the bills follow the kind of group', async () => {
-  expect(billingWords((await aGroup()).context)).toEqual({
-    payer: 'Warga',
-    block: 'Blok',
-    draftNote: 'Draf dibuat otomatis tanggal 1 untuk semua rumah aktif.',
-  })
-  expect(billingWords((await aGroup({ kind: 'IBADAH' })).context)).toEqual({
-    payer: 'Donatur',
-    block: null,
-    draftNote: 'Draf dibuat otomatis tanggal 1 untuk semua anggota aktif.',
-  })
 })
 
 test('a collector takes QRIS only when the group says so', async () => {

@@ -22,20 +22,14 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { loadUnpaidBills } from './answers/unpaid-bills'
-import { billingWords } from './billing-wiring'
-import { requireDuesInvoiceRow } from './dues-invoices'
+import { billingWords } from './bill-words'
+import { listDuesBillPeriods, requireDuesInvoiceRow } from './dues-invoices'
 import { markInvoiceSent } from './issue-bills'
 import { loadBill } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
 import { markReminderSent } from './reminders'
-import {
-  billWaText,
-  listDuesBillPeriods,
-  paymentReceiptWaText,
-  reminderWaText,
-  stripUntukPrefix,
-} from './whatsapp/bill-texts'
+import { billWaText, paymentReceiptWaText, reminderWaText, stripUntukPrefix } from './whatsapp/bill-texts'
 import { greetingForHour, renderWaTemplate } from './whatsapp/wa-templates'
 
 let group: TestGroup

@@ -11,7 +11,8 @@ import { joinContact } from '../../customers/families'
 import { servedBlocks } from '../../group/collector-blocks'
 import { inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
-import { loadDuesSettings } from '../../group/settings'
+import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
@@ -107,6 +108,22 @@ export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] 
   return queryDuesInvoiceRows(context, "i.status IN ('ISSUED', 'PART')").sort(
     (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
   )
+}
+
+/** The months that have bills, the newest first; the present month is always among them. */
+export function listDuesBillPeriods({ db }: ServiceContext): string[] {
+  const billed = queryAll<{ period: string }>(
+    db,
+    // The index is asked for the next period, not read through: each has a thousand bills.
+    `WITH RECURSIVE billed(period) AS (
+       SELECT '' UNION ALL
+       SELECT (SELECT i.period FROM bill_invoices i WHERE i.period > billed.period AND i.app = 'VIVOV'
+         AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')}
+         ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
+     ) SELECT period FROM billed WHERE period > ''`,
+  ).map(({ period }) => period)
+  const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])
+  return [...months].sort().reverse()
 }
 
 const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>

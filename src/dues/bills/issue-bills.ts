@@ -1,14 +1,16 @@
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
 import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
-import type { BillPaymentResult } from '../../billing/receive-payment'
+import { type BillPaymentResult, receiveInvoicePayment } from '../../billing/receive-payment'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { inTransaction, updateRows } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
 import { freeCreditBalance, isAutoCreditUseEnabled } from '../../customers/credit'
 import { requireVivovManage } from '../../group/rights'
+import { todayKeyInZone } from '../../group/settings'
 import { unlessRefused } from '../../shared/errors'
-import { payInvoiceFromDeposit } from '../ledger/fund-shares'
+import { allocateBillPaymentToFunds } from '../ledger/fund-shares'
 import { requireDuesInvoiceRow } from './dues-invoices'
 
 /** Issues a bill and pays it from its payer's credit, as far as that goes. */
@@ -47,6 +49,27 @@ function payFromCredit(context: ServiceContext, invoice: BillInvoice): BillPayme
     () => inTransaction(context.db, () => payInvoiceFromDeposit(context, invoice.id, amount)),
     undefined,
   )
+}
+
+/**
+ * Pays a bill from what its payer has left over with the group, in the caller's transaction. The bill alone makes
+ * the key: two phones that both do it record one payment.
+ */
+function payInvoiceFromDeposit(
+  context: ServiceContext,
+  invoiceId: string,
+  amount: number,
+): BillPaymentResult {
+  openDuesAutoShift(context)
+  const result = receiveInvoicePayment(context, invoiceId, {
+    amount,
+    method: 'SALDO',
+    key: `vivov-saldo|${invoiceId}`,
+    paidOn: todayKeyInZone(context.db),
+    reason: 'Saldo dipakai otomatis',
+  })
+  allocateBillPaymentToFunds(context, invoiceId, result)
+  return result
 }
 
 /** Notes that the payer got the bill, so that the group's other phones don't send it again. */

@@ -1,12 +1,10 @@
 import { isDiscountKind, isPrioritizedLineKind, lineAllocationPriority } from '../../billing/allocation'
 import { listInvoiceLines, requireBillInvoice } from '../../billing/invoices'
-import { type BillPaymentResult, receiveInvoicePayment } from '../../billing/receive-payment'
-import { openDuesAutoShift } from '../../cash/auto-shifts'
+import type { BillPaymentResult } from '../../billing/receive-payment'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { actIds } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
-import { todayKeyInZone } from '../../group/settings'
 import { formatBillPeriod, parseBillPeriod } from '../../shared/bill-periods'
 import { type FundPortion, insertCashLink } from './cash-links'
 import { generalFundId } from './funds'
@@ -148,25 +146,4 @@ function purposeOfLine(
 function arisanFundForPeriod(db: AppDatabase, text: string): string | null | undefined {
   const period = parseBillPeriod(text)
   return period.kind === 'arisan' ? findArisan(db, period.code)?.fund_id : undefined
-}
-
-/**
- * Pays a bill from what its payer has left over with the group, in the caller's transaction. The bill alone makes
- * the key: two phones that both do it record one payment.
- */
-export function payInvoiceFromDeposit(
-  context: ServiceContext,
-  invoiceId: string,
-  amount: number,
-): BillPaymentResult {
-  openDuesAutoShift(context)
-  const result = receiveInvoicePayment(context, invoiceId, {
-    amount,
-    method: 'SALDO',
-    key: `vivov-saldo|${invoiceId}`,
-    paidOn: todayKeyInZone(context.db),
-    reason: 'Saldo dipakai otomatis',
-  })
-  allocateBillPaymentToFunds(context, invoiceId, result)
-  return result
 }

@@ -6,7 +6,7 @@ import { PercentField } from '../../page/fields/percent-field'
 /** Up to where cashiers give a discount on their own. */
 export function DiscountCap({ stored, mayChange }: { stored: number; mayChange: boolean }) {
   const [cap, setCap] = useState<number | null>(stored)
-  const save = useAction('setup', 'saveCashierDiscountCap', { done: 'Batas diskon kasir disimpan' })
+  const save = useAction('group', 'saveCashierDiscountCap', { done: 'Batas diskon kasir disimpan' })
   return (
     <>
       <PercentField

@@ -21,8 +21,8 @@ const methods = [
 
 /** How people may pay the group. Each change is stored at once. */
 export function PaymentSettingsScreen() {
-  const settings = useAnswer('setup', 'payments')
-  const save = useAction('setup', 'savePayments')
+  const settings = useAnswer('group', 'payments')
+  const save = useAction('group', 'savePayments')
   const { enabledMethods, requireVerification, mayChange } = settings
   return (
     <PageFrame title="Pembayaran">
@@ -69,7 +69,7 @@ interface MethodSwitchProps {
 
 /** Has an action of its own: with a shared one, a tap on the next switch is lost while this one is being stored. */
 function MethodSwitch({ method: { code, ...texts }, ...state }: MethodSwitchProps) {
-  const setMethod = useAction('setup', 'setPaymentMethod')
+  const setMethod = useAction('group', 'setPaymentMethod')
   return (
     <SwitchRow
       {...texts}

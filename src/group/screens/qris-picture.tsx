@@ -18,8 +18,8 @@ interface QrisPictureProps {
 
 /** The picture that payers scan. */
 export function QrisPicture({ path, isHere, mayChange }: QrisPictureProps) {
-  const saveImage = useAction('setup', 'saveQrisImage', { done: 'Gambar QRIS disimpan' })
-  const save = useAction('setup', 'savePayments')
+  const saveImage = useAction('group', 'saveQrisImage', { done: 'Gambar QRIS disimpan' })
+  const save = useAction('group', 'savePayments')
   const pick = async () => {
     const picked = await takePhoto('GALLERY', limits)
     if (picked) saveImage(picked.bytes)

@@ -20,8 +20,8 @@ const roundings = [
 
 /** What the group says of itself on receipts, and its rules for taxes and discounts. */
 export function StoreProfileScreen({ close }: { close: Close<void> }) {
-  const profile = useAnswer('setup', 'profile')
-  const save = useAction('setup', 'saveProfile', { done: 'Profil disimpan', then: () => close() })
+  const profile = useAnswer('group', 'profile')
+  const save = useAction('group', 'saveProfile', { done: 'Profil disimpan', then: () => close() })
   const initial = {
     name: profile.name,
     address: profile.address ?? '',

@@ -19,7 +19,7 @@ interface TransferAccountsProps {
 
 /** Where payers send their transfers. */
 export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps) {
-  const removeAccount = useAction('setup', 'removeTransferAccount')
+  const removeAccount = useAction('group', 'removeTransferAccount')
   const remove = async (account: TransferAccount) => {
     const options = { body: `${account.bank} · ${account.number}`, destructive: true }
     if (await confirmDialog('Hapus rekening?', 'Hapus', options)) removeAccount(account)
@@ -59,7 +59,7 @@ export function TransferAccounts({ accounts, mayChange }: TransferAccountsProps)
 /** Stays open with what was typed until the account is stored. */
 function AccountDialog({ close }: { close: Close<void> }) {
   const { form, field, takeFaults } = useForm({ bank: '', number: '', holder: '' }, 'pay-account')
-  const add = useAction('setup', 'addTransferAccount', { then: () => close(), failed: takeFaults })
+  const add = useAction('group', 'addTransferAccount', { then: () => close(), failed: takeFaults })
   return (
     <DialogFrame
       title="Rekening transfer"

@@ -26,7 +26,7 @@ import { noPlace, placeText, SetupPlace } from './setup-place'
 
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
-  const [offer] = useState(useAnswer('home', 'setupForm')) // as it was when the page opened
+  const [offer] = useState(useAnswer('setup', 'setupForm')) // as it was when the page opened
   const { kind, groupName, firstClass, templates, earliestMonth } = offer
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
@@ -41,7 +41,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const houses = countHouses(blocks)
   const newFees = chosenFees(templates, firstClass.code, fees)
 
-  const setUp = useAction('home', 'setUp', {
+  const setUp = useAction('setup', 'setUp', {
     done: ids =>
       hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`

@@ -4,7 +4,7 @@ import { CheckRow } from '../../page/fields/choice-rows'
 import { Note } from '../../page/layout/text'
 import { RowBlock, RowGroup } from '../../page/rows/row-group'
 
-type FeeTemplate = Answer<'home', 'setupForm'>['templates'][number]
+type FeeTemplate = Answer<'setup', 'setupForm'>['templates'][number]
 
 /** By the code of the fee's template. */
 export type FeeChoices = Readonly<Record<string, { chosen: boolean; amount: number }>>

@@ -10,7 +10,7 @@ import { findShiftToCorrect } from '../../../cash/shifts'
 import { queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov } from '../../../group/rights'
-import { billingWords } from '../billing-wiring'
+import { billingWords } from '../bill-words'
 import { loadBill } from '../kit-invoices'
 
 /** What has to be filled in or settled elsewhere can't be waved through as checked. */

@@ -2,9 +2,9 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { canManageVivov } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
-import { billingWords } from '../billing-wiring'
+import { billingWords } from '../bill-words'
+import { listDuesBillPeriods } from '../dues-invoices'
 import { listPeriodBills } from '../kit-invoices'
-import { listDuesBillPeriods } from '../whatsapp/bill-texts'
 
 /** The bills of one month, without a choice the newest that is being billed, with what was billed and paid. */
 export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) {

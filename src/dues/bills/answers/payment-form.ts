@@ -6,7 +6,7 @@ import { canAccessMemberBlock, requireServedBlock } from '../../../group/collect
 import { unlessRefused } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
-import { billingWords } from '../billing-wiring'
+import { billingWords } from '../bill-words'
 import { listOpenDuesInvoices, ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../dues-invoices'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'

@@ -1,9 +1,7 @@
 import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
-import { type AppDatabase, queryAll } from '../../../core/database'
+import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { inTheseBooks } from '../../../group/group-kind'
 import { memberLinkById, publicReportLink } from '../../../group/resident-links'
-import { todayKeyInZone } from '../../../group/settings'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
@@ -77,20 +75,4 @@ const billLinesText = (db: AppDatabase, invoiceId: string): string =>
 export function stripUntukPrefix(purpose: string): string {
   const rest = purpose.trim().replace(/^untuk\s+/i, '')
   return rest.charAt(0).toLowerCase() + rest.slice(1)
-}
-
-/** The months that have bills, the newest first; the present month is always among them. */
-export function listDuesBillPeriods({ db }: ServiceContext): string[] {
-  const billed = queryAll<{ period: string }>(
-    db,
-    // The index is asked for the next period, not read through: each has a thousand bills.
-    `WITH RECURSIVE billed(period) AS (
-       SELECT '' UNION ALL
-       SELECT (SELECT i.period FROM bill_invoices i WHERE i.period > billed.period AND i.app = 'VIVOV'
-         AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')}
-         ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
-     ) SELECT period FROM billed WHERE period > ''`,
-  ).map(({ period }) => period)
-  const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])
-  return [...months].sort().reverse()
 }

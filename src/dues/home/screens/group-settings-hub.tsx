@@ -15,8 +15,8 @@ import { settingsEntries, upperSettingsEntries } from './settings-entries'
 export function GroupSettingsHub() {
   const settings = useAnswer('home', 'settings')
   const { kind, worship, canManage, canChangeSettings, isOwner } = settings
-  const changeKind = useAction('home', 'changeKind')
-  const setWorshipKind = useAction('home', 'setWorshipKind')
+  const changeKind = useAction('setup', 'changeKind')
+  const setWorshipKind = useAction('group', 'setWorshipKind')
   const setCollectorEmergency = useAction('announcements', 'setCollectorEmergency')
   const rowsOf = (entries: typeof settingsEntries) => {
     const rows = offeredEntries(entries, settings).map(({ label, ...row }) => (

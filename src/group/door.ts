@@ -1,0 +1,32 @@
+import { read, write } from '../app/door'
+import { hasPermission } from '../core/service-context'
+import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } from './business-profile'
+import {
+  addTransferAccount,
+  hasQrisImage,
+  loadPaymentSettings,
+  removeTransferAccount,
+  savePaymentSettings,
+  saveQrisImage,
+  setPaymentMethodEnabled,
+} from './payment-settings'
+import { setWorshipKind } from './settings'
+
+export const group = {
+  profile: read(({ db }) => requireBusinessProfile(db)),
+  saveProfile: write(validateStoreProfile),
+  setWorshipKind: write(setWorshipKind),
+
+  payments: read(context => ({
+    ...loadPaymentSettings(context.db),
+    hasQrisImage: hasQrisImage(context),
+    maxCashierDiscountBps: requireBusinessProfile(context.db).max_cashier_discount_bps,
+    mayChange: hasPermission(context, 'settings.manage'),
+  })),
+  savePayments: write(savePaymentSettings),
+  setPaymentMethod: write(setPaymentMethodEnabled),
+  addTransferAccount: write(addTransferAccount),
+  removeTransferAccount: write(removeTransferAccount),
+  saveQrisImage: write(saveQrisImage),
+  saveCashierDiscountCap: write(saveCashierDiscountCap),
+}
