@@ -2,6 +2,7 @@ import { type AppDatabase, queryAll } from '../core/database'
 import { findDefaultLocationId } from '../core/device-location'
 import { getSetting } from '../core/settings'
 import { formatYmdKey } from '../shared/dates'
+import { wholeOr } from '../shared/numbers'
 import { compareByCodeUnits } from '../shared/text'
 import { dailyDrawerMarker, type Shift } from './shifts'
 
@@ -74,7 +75,7 @@ function placeOfDrawer({ number, opened_at }: Shift, startHour: number): { day: 
 /** Sales shortly after midnight still belong to the evening. */
 function drawerDayStartHour(db: AppDatabase): number {
   const hour = getSetting<{ dayStartHour?: unknown } | null>(db, 'cash')?.dayStartHour
-  return Number.isInteger(hour) && (hour as number) >= 0 && (hour as number) <= 12 ? (hour as number) : 4
+  return wholeOr(hour, 0, 12, 4)
 }
 
 /** Payments of debts name no drawer: each belongs to the first that was open when it came. */

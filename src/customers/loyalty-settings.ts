@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../core/service-context'
 import { getSetting } from '../core/settings'
 import { isModuleEnabled } from '../group/modules'
+import { isWholeBetween } from '../shared/numbers'
 
 /** How customers earn points. The programme is off until another device of the group sends its settings. */
 export interface LoyaltySettings {
@@ -95,7 +96,7 @@ function amount(
   least: number,
 ): number {
   if (stored[key] === undefined) return DEFAULTS[key]
-  return need(stored[key], (value): value is number => isWhole(value) && value >= least)
+  return need(stored[key], (value): value is number => isWholeBetween(value, least))
 }
 
 function readTier(value: unknown): LoyaltyTier {
@@ -114,7 +115,7 @@ function readTier(value: unknown): LoyaltyTier {
 function readBirthdayVoucher(stored: unknown): BirthdayVoucherRule | undefined {
   if (!isRecord(stored)) return undefined
   const { kind, value } = stored
-  if ((kind !== 'AMOUNT' && kind !== 'PERCENT') || !isWhole(value) || value <= 0) return undefined
+  if ((kind !== 'AMOUNT' && kind !== 'PERCENT') || !isWholeBetween(value, 1)) return undefined
   return {
     kind,
     value,

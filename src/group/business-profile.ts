@@ -4,6 +4,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError } from '../shared/errors'
+import { isWholeBetween } from '../shared/numbers'
 import { trimToNull } from '../shared/text'
 
 /** What a group says of itself, with its rules for receipts, taxes and discounts. */
@@ -51,8 +52,7 @@ export function validateStoreProfile(context: ServiceContext, changes: StoreProf
 
 /** Discounts above it need a supervisor's PIN. */
 export function saveCashierDiscountCap(context: ServiceContext, hundredths: number | null): void {
-  if (hundredths === null || !isWithin(hundredths, 10_000))
-    throw new AppError('VALIDATION', 'Isi persen 0–100, mis. 10')
+  if (!isWholeBetween(hundredths, 0, 10_000)) throw new AppError('VALIDATION', 'Isi persen 0–100, mis. 10')
   validateStoreProfile(context, { maxCashierDiscountBps: hundredths })
 }
 
@@ -77,7 +77,7 @@ function saveStoreProfile({ db, user }: ServiceContext, changes: StoreProfileCha
 }
 
 const isWithin = (value: number | undefined, most: number) =>
-  value === undefined || (Number.isInteger(value) && value >= 0 && value <= most)
+  value === undefined || isWholeBetween(value, 0, most)
 
 /** A text that was cleared is taken away; one that is not given stays. */
 const filled = (text: string | null | undefined) => (text === undefined ? undefined : trimToNull(text))

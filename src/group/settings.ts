@@ -8,6 +8,7 @@ import { newInvalidError } from '../shared/errors'
 import { type GroupKind, isGroupKind } from '../shared/group-kinds'
 import { isJsonObject } from '../shared/json'
 import { type GreetingCode, greetings, type WorshipCode, worshipWords } from '../shared/labels/group'
+import { wholeOr } from '../shared/numbers'
 
 /** What the group decided for itself. Where it decided nothing, the edition's defaults stand here. */
 export interface DuesSettings {
@@ -56,8 +57,8 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     setUpAt: text(stored.setUpAt),
     address: text(stored.address),
     area: text(stored.area),
-    dueDay: wholeNumber(stored.dueDay, 1, 28) ?? defaults.due.day,
-    draftDaysBefore: wholeNumber(stored.draftDaysBefore) ?? defaults.due.draftDaysBefore,
+    dueDay: wholeOr(stored.dueDay, 1, 28, defaults.due.day),
+    draftDaysBefore: wholeOr(stored.draftDaysBefore, -Infinity, Infinity, defaults.due.draftDaysBefore),
     shortName: text(stored.shortName),
     greeting: knownCode(greetings, stored.greeting) ?? defaults.greeting,
     reminderSteps: wholeNumbers(stored.reminderSteps) ?? defaults.reminders.stepsDaysAfterDue,
@@ -105,11 +106,6 @@ const record = (value: unknown): JsonRecord | undefined => (isJsonObject(value) 
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
 const flag = (value: unknown): boolean | undefined => (typeof value === 'boolean' ? value : undefined)
-
-const wholeNumber = (value: unknown, least = -Infinity, most = Infinity): number | undefined =>
-  Number.isInteger(value) && (value as number) >= least && (value as number) <= most
-    ? (value as number)
-    : undefined
 
 const wholeNumbers = (value: unknown): number[] | undefined =>
   Array.isArray(value) ? value.filter(Number.isFinite).map(Math.trunc) : undefined

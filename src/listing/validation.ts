@@ -10,6 +10,7 @@ import {
   serviceModes,
 } from '../shared/listing/options'
 import { isIndonesiaCountry, type RegionRef, regionLevels } from '../shared/listing/regions'
+import { isWholeBetween } from '../shared/numbers'
 import { isRegionLevelCode, normalizeWhatsAppNumber, type PublicProfile, regionCodePatterns } from './profile'
 
 /** "location" is the point, "social" all accounts, "address" the outlet's own. */
@@ -112,9 +113,6 @@ function* checkOptions(
       yield error(field, 'DUPLICATE', `${label} dipilih dua kali`)
   }
 }
-
-const isWholeBetween = (value: number, least: number, most: number): boolean =>
-  Number.isInteger(value) && value >= least && value <= most
 
 function* checkService(profile: PublicProfile): Errors {
   yield* checkOptions(profile, 'serviceModes', serviceModes, 'Cara melayani')

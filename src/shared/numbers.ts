@@ -10,6 +10,17 @@ export function roundHalfAwayFromZero(value: number): number {
   return Math.sign(value) * Math.round(Math.abs(value)) + 0
 }
 
+/** A whole number from `least` to `most`. */
+export const isWholeBetween = (
+  value: unknown,
+  least: number,
+  most = Number.MAX_SAFE_INTEGER,
+): value is number => Number.isInteger(value) && (value as number) >= least && (value as number) <= most
+
+/** For stored values: one that can't be right gives way to the fallback. */
+export const wholeOr = (value: unknown, least: number, most: number, fallback: number): number =>
+  isWholeBetween(value, least, most) ? value : fallback
+
 /** A share of an amount in hundredths of a percent. */
 export function basisPointsOf(amount: number, basisPoints: number): number {
   return roundHalfAwayFromZero((amount * basisPoints) / 10_000)

@@ -1,5 +1,6 @@
 import type { AppEnv } from '../app/environment'
 import { copyErrorEntries } from '../app/error-log'
+import { isWholeBetween } from '../shared/numbers'
 import { buildDeviceReport } from './device-report'
 
 /* What a problem report tells of the phone. Only the fields named here leave it, each of its type and length. */
@@ -16,7 +17,7 @@ const text =
     return pattern.test(kept) ? kept : undefined
   }
 
-const int: DiagnosticField = value => (Number.isInteger(value) && Number(value) >= 0 ? value : undefined)
+const int: DiagnosticField = value => (isWholeBetween(value, 0) ? value : undefined)
 
 const bool: DiagnosticField = value => (typeof value === 'boolean' ? value : undefined)
 

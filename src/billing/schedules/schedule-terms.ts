@@ -7,6 +7,7 @@ import { activeDeviceCode } from '../../core/sync-settings'
 import { formatUtcTimestamp, nowIso } from '../../core/time'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { isWholeBetween } from '../../shared/numbers'
 import { requireBillingAppRight } from '../bill-apps'
 
 /** Who is billed for what, and from when. The prices stand in dated versions of its terms. */
@@ -214,9 +215,6 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
-const isWholeBetween = (value: unknown, least: number, most = Number.MAX_SAFE_INTEGER): boolean =>
-  Number.isInteger(value) && (value as number) >= least && (value as number) <= most
 
 const isOneOf = (value: unknown, ...allowed: unknown[]): boolean => allowed.includes(value)
 

@@ -19,6 +19,7 @@ import {
   arisanOrders,
   arisanSchedules,
 } from '../../shared/labels/arisan'
+import { isWholeBetween } from '../../shared/numbers'
 import { fundIdFor } from '../ledger/funds'
 import { loadVivovMembers } from '../members/members'
 import { arisanFromRow, arisanRoundId, requireArisanName } from './arisans'
@@ -86,7 +87,7 @@ function requireSoundTerms({
   lateRule,
 }: ArisanDraft): void {
   if (!disclaimerAccepted) throw newInvalidError('Setujui dulu pernyataan arisan')
-  if (!Number.isSafeInteger(amount) || amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
+  if (!isWholeBetween(amount, 1)) throw newInvalidError('Nominal harus lebih dari 0')
   if (!isCalendarDay(firstOn)) throw newInvalidError('Tanggal pertemuan tidak valid')
   const isAmong = (choices: readonly { code: string }[], chosen: string) =>
     choices.some(({ code }) => code === chosen)
@@ -100,7 +101,7 @@ function requireSoundTerms({
 
 function requireSoundSlots(db: AppDatabase, { slots, amount, cut }: ArisanDraft): void {
   if (slots.length < 2) throw newInvalidError('Arisan perlu paling sedikit 2 bagian')
-  if (!Number.isSafeInteger(cut) || cut < 0 || cut >= amount * slots.length)
+  if (!isWholeBetween(cut, 0, amount * slots.length - 1))
     throw newInvalidError('Potongan harus lebih kecil dari dana satu putaran')
   if (slots.some(members => members.length > 2 || new Set(members).size < members.length))
     throw newInvalidError('Setengah bagian diisi dua orang yang berbeda')

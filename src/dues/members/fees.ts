@@ -19,6 +19,7 @@ import { todayKeyInZone } from '../../group/settings'
 import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
+import { isWholeBetween } from '../../shared/numbers'
 import { trimToNull } from '../../shared/text'
 import { refreshDueDay, refreshMemberScheduleTerms } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
@@ -148,13 +149,10 @@ function checkFee({ label: typed, everyMonths, months = [], prices }: FeeEntryIn
   if (label.length > LONGEST_LABEL) throw newInvalidError(`Nama vivov paling banyak ${LONGEST_LABEL} huruf`)
   if (![1, 3, 6, 12].includes(everyMonths))
     throw newInvalidError('Siklus vivov harus tiap 1, 3, 6, atau 12 bulan')
-  if (!months.every(month => isWholeWithin(month, 1, 12))) throw newInvalidError('Bulan vivov tidak valid')
-  if (!Object.values(prices).every(price => isWholeWithin(price, 0, HIGHEST_PRICE)))
+  if (!months.every(month => isWholeBetween(month, 1, 12))) throw newInvalidError('Bulan vivov tidak valid')
+  if (!Object.values(prices).every(price => isWholeBetween(price, 0, HIGHEST_PRICE)))
     throw newInvalidError('Nominal vivov tidak valid')
 }
-
-const isWholeWithin = (value: number, least: number, most: number) =>
-  Number.isInteger(value) && value >= least && value <= most
 
 function requireFeeRow(db: AppDatabase, id: string): FeeRow {
   const row = queryOne<FeeRow>(db, 'SELECT * FROM vivov_fee_catalog WHERE id = ? AND deleted_at IS NULL', [

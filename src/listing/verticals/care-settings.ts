@@ -1,13 +1,5 @@
-import {
-  isBoolean,
-  isWholeIn,
-  mapOf,
-  normalizeCategories,
-  oneOf,
-  selectedCodes,
-  shortTexts,
-  wholeOr,
-} from './tolerant'
+import { isWholeBetween, wholeOr } from '../../shared/numbers'
+import { isBoolean, mapOf, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
 
 /** What a salon can offer, and the directory's types for it. */
 export const careServiceTypeCatalog = {
@@ -37,7 +29,7 @@ export function normalizeCareSettings(value: unknown) {
       consent: isBoolean,
       colorFormula: isBoolean,
       photos: isBoolean,
-      depositBps: bps => isWholeIn(bps, 0, 10_000),
+      depositBps: bps => isWholeBetween(bps, 0, 10_000),
       event: isBoolean,
       team: isBoolean,
       walkIn: isBoolean,

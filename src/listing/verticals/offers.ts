@@ -1,9 +1,10 @@
 import { productConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { parseJsonObject } from '../../shared/json'
+import { isWholeBetween } from '../../shared/numbers'
 import { careServiceTypeCatalog, normalizeCareSettings } from './care-settings'
 import { normalizePetSettings, petServiceTypeCatalog } from './pet-settings'
-import { isWholeIn, mapOf, oneOf, selectedCodes } from './tolerant'
+import { mapOf, oneOf, selectedCodes } from './tolerant'
 
 const lodgingModeCatalog = {
   ROOM: ['inap.homestay-hotel'],
@@ -49,7 +50,7 @@ export function loadLaundryTripSetting(db: AppDatabase) {
   const { mode, freeFeeMinTotal: total } = readSetting(db, productConfig.tripService.setting)
   return {
     mode: oneOf(mode, ['BOTH', 'NONE', 'DELIVERY', 'PICKUP']),
-    freeFeeMinTotal: isWholeIn(total, 1, Number.MAX_SAFE_INTEGER) ? total : null,
+    freeFeeMinTotal: isWholeBetween(total, 1) ? total : null,
   }
 }
 

@@ -1,16 +1,7 @@
+import { isWholeBetween, wholeOr } from '../../shared/numbers'
 import { compareByCodeUnits } from '../../shared/text'
 import { hhmmPattern } from '../opening-hours'
-import {
-  isBoolean,
-  isWholeIn,
-  listOf,
-  mapOf,
-  normalizeCategories,
-  oneOf,
-  selectedCodes,
-  shortTexts,
-  wholeOr,
-} from './tolerant'
+import { isBoolean, listOf, mapOf, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
 
 /** What a pet business can offer, and the directory's types for it. */
 export const petServiceTypeCatalog = {
@@ -60,7 +51,7 @@ function normalizeSizeLimits(value: unknown, defaults: Record<string, number>): 
   let previous = 0
   for (const size of Object.keys(defaults)) {
     const limit = mapOf(value)[size]
-    if (!isWholeIn(limit, previous + 1, MAX_WEIGHT_G)) return defaults
+    if (!isWholeBetween(limit, previous + 1, MAX_WEIGHT_G)) return defaults
     limits[size] = limit
     previous = limit
   }

@@ -8,12 +8,6 @@ export const mapOf = (value: unknown): Record<string, unknown> => (isJsonObject(
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-export const isWholeIn = (value: unknown, least: number, most: number): value is number =>
-  Number.isInteger(value) && (value as number) >= least && (value as number) <= most
-
-export const wholeOr = (value: unknown, least: number, most: number, fallback: number): number =>
-  isWholeIn(value, least, most) ? value : fallback
-
 /** One of the codes; the first of them in place of anything else. */
 export const oneOf = <Code extends string>(value: unknown, codes: readonly Code[]): Code =>
   codes.find(code => code === value) ?? codes[0]

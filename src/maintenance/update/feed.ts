@@ -1,6 +1,7 @@
 import { AppError } from '../../shared/errors'
 import { AppIdentity } from '../../shared/identity'
 import { parseJsonObject } from '../../shared/json'
+import { isWholeBetween } from '../../shared/numbers'
 
 /* The feed is a small document beside the packages, which names the newest release of a channel. */
 
@@ -108,7 +109,7 @@ function parseFile(entry: unknown): UpdateFeedFile {
 const keepFractions = (json: string): string =>
   json.replace(/("(?:\\.|[^"\\])*")|\d+[.eE][\d.eE+-]+/g, (_, text) => text ?? '0.5')
 
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0
+const isCount = (value: unknown): value is number => isWholeBetween(value, 1)
 
 const aCount = (value: unknown, reason: string): number => (isCount(value) ? value : refuse(reason))
 

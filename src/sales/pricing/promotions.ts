@@ -3,7 +3,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { parseJsonList, parseJsonObject, parseJsonStringList } from '../../shared/json'
-import { proportion } from '../../shared/numbers'
+import { isWholeBetween, proportion } from '../../shared/numbers'
 import { amountForQty } from './line-totals'
 
 /** An automatic discount. Each line of a sale gets the one that takes the most off. */
@@ -160,7 +160,7 @@ function fullPromotionAmount(promotion: Promotion, line: PromotionLine, gross: n
 export const parsePromotionDays = (text: string | null | undefined): number[] | undefined => {
   const days = parseJsonObject(text)
   if (!Array.isArray(days) || days.length === 0) return undefined
-  return days.filter(day => Number.isInteger(day) && day >= 0 && day <= 6)
+  return days.filter(day => isWholeBetween(day, 0, 6))
 }
 
 export const parsePromotionTargets = (text: string | null | undefined): string[] =>

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { isWholeBetween } from '../../shared/numbers'
 import { entryOf, type Json, type Phone, Refusal, type Routes, type World } from './routes'
 
 const PAGE = 500
@@ -72,7 +73,7 @@ export function log({ phones, now }: World) {
   }
 
   function requireKnownCursor(log: Log, cursor: number): void {
-    if (!(Number.isInteger(cursor) && cursor >= 0 && cursor <= log.versions.length))
+    if (!isWholeBetween(cursor, 0, log.versions.length))
       throw new Refusal(400, 'CURSOR_INVALID', 'Data di server tidak cocok dengan HP ini.')
   }
 

@@ -1,6 +1,7 @@
 import { newInvalidError } from '../../../shared/errors'
 import { denominations } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
+import { isWholeBetween } from '../../../shared/numbers'
 import { collapseSpaces } from '../../../shared/text'
 
 /** A box is counted by two. */
@@ -34,8 +35,7 @@ export function checkBoxCount({ sheets, typedTotal }: CountedMoney) {
 
 function checkedLine(denom: number, count: number) {
   if (!denominations.includes(denom)) throw newInvalidError('Pecahan tidak dikenal')
-  if (!Number.isInteger(count) || count < 0 || count > MOST_SHEETS)
-    throw newInvalidError('Jumlah lembar tidak masuk akal')
+  if (!isWholeBetween(count, 0, MOST_SHEETS)) throw newInvalidError('Jumlah lembar tidak masuk akal')
   return { denom, count }
 }
 

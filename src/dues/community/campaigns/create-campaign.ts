@@ -10,6 +10,7 @@ import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { uniqueFeeCodeFromName } from '../../../shared/fee-codes'
+import { isWholeBetween } from '../../../shared/numbers'
 import { fundIdFor } from '../../ledger/funds'
 import {
   type CampaignTarget,
@@ -101,7 +102,7 @@ function checkDraft(draft: Required<CampaignDraft>, today: string): void {
   if (purpose.length < 3 || purpose.length > 120)
     throw newInvalidError('Tulis untuk apa uangnya (3 sampai 120 huruf)')
   checkTarget(draft.target)
-  if (![draft.minIdr, draft.targetIdr, ...prices].every(amount => Number.isInteger(amount) && amount >= 0))
+  if (![draft.minIdr, draft.targetIdr, ...prices].every(amount => isWholeBetween(amount, 0)))
     throw newInvalidError('Nominal tidak valid')
   if (mandatory && !prices.some(price => price >= 1)) throw newInvalidError('Isi nominal per rumah')
   if (mandatory && !dueOn) throw newInvalidError('Isi batas waktu bayar')

@@ -8,6 +8,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefSettings } from '../../../shared/labels/community'
 import { rejectNik } from '../../../shared/nik'
+import { isWholeBetween } from '../../../shared/numbers'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import { listFeeCatalog } from '../../members/fees'
 import { getVivovMember } from '../../members/members'
@@ -74,11 +75,10 @@ function checkedSize({ form, amount = 0, bps = 0 }: ReliefRequest): { amount_idr
     case 'FREE':
       return {}
     case 'AMOUNT':
-      if (!Number.isInteger(amount) || amount < 1) throw newInvalidError('Isi potongan rupiah')
+      if (!isWholeBetween(amount, 1)) throw newInvalidError('Isi potongan rupiah')
       return { amount_idr: amount }
     case 'PERCENT':
-      if (!Number.isInteger(bps) || bps < 1 || bps > 10_000)
-        throw newInvalidError('Potongan persen dari 1 sampai 100')
+      if (!isWholeBetween(bps, 1, 10_000)) throw newInvalidError('Potongan persen dari 1 sampai 100')
       return { bps }
     default:
       throw newInvalidError('Bentuk keringanan tidak dikenal')
