@@ -7,7 +7,7 @@ import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { newNotFoundError } from '../shared/errors'
-import { parseJsonObject } from '../shared/json'
+import { asJsonObject, parseJsonObject } from '../shared/json'
 import {
   type AllocationLine,
   type AllocationPayment,
@@ -96,8 +96,7 @@ export interface StoredAllocation {
 }
 
 export function readPaymentAllocation({ alloc_json }: Pick<BillPayment, 'alloc_json'>): StoredAllocation {
-  const stored = parseJsonObject(alloc_json)
-  return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? stored : {}
+  return asJsonObject(parseJsonObject(alloc_json))
 }
 
 export const paymentExcess = (payment: Pick<BillPayment, 'alloc_json'>): number =>

@@ -1,5 +1,5 @@
 import { ApiError, AppError, NO_SERVER_TEXT } from '../shared/errors'
-import { isJsonObject } from '../shared/json'
+import { asJsonObject } from '../shared/json'
 import type { AppDatabase } from './database'
 import type { DeviceIdentity } from './device-identity'
 import type { ServerCredential } from './server-credential'
@@ -69,7 +69,7 @@ export async function callApi(
     const { code, message, body } = refusal(response.status, reply)
     throw new ApiError(code, message, response.status, body)
   }
-  return Array.isArray(reply) ? { list: reply } : asObject(reply)
+  return Array.isArray(reply) ? { list: reply } : asJsonObject(reply)
 }
 
 export interface RawReply {
@@ -151,7 +151,7 @@ export async function uploadApiBytes(
       signal,
     }),
   )
-  return asObject(decodeJson(await acceptedBody(response)))
+  return asJsonObject(decodeJson(await acceptedBody(response)))
 }
 
 /** Runs the request; when the device's token has expired, once more with a new one. */
@@ -197,7 +197,7 @@ async function acceptedBody(response: Response): Promise<ArrayBuffer> {
 
 /** What a server that says no has said, or the general words for it. */
 export function refusal(status: number, reply: unknown) {
-  const body = asObject(reply)
+  const body = asJsonObject(reply)
   const textOr = (value: unknown, fallback: string) =>
     typeof value === 'string' && value !== '' ? value : fallback
   return {
@@ -216,8 +216,6 @@ function decodeJson(bytes: ArrayBuffer): unknown {
     return undefined
   }
 }
-
-const asObject = (value: unknown): Json => (isJsonObject(value) ? value : {})
 
 const authorization = (token?: string) => (token ? { authorization: `Bearer ${token}` } : undefined)
 

@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../core/service-context'
 import { getSetting } from '../core/settings'
 import { isModuleEnabled } from '../group/modules'
+import { isJsonObject } from '../shared/json'
 import { isWholeBetween } from '../shared/numbers'
 
 /** How customers earn points. The programme is off until another device of the group sends its settings. */
@@ -64,7 +65,7 @@ const DEFAULTS: LoyaltySettings = {
 /** One value that can't be right switches the whole programme off: points are worth money. */
 export function loadLoyaltySettings({ db }: ServiceContext): LoyaltySettings {
   const stored = getSetting(db, 'loyalty')
-  if (!isRecord(stored)) return DEFAULTS
+  if (!isJsonObject(stored)) return DEFAULTS
   try {
     return readLoyaltySettings(stored)
   } catch (error) {
@@ -100,7 +101,7 @@ function amount(
 }
 
 function readTier(value: unknown): LoyaltyTier {
-  const stored = need(value, isRecord)
+  const stored = need(value, isJsonObject)
   return {
     key: need(stored.key, isText).trim().toUpperCase().replace(/\s+/g, '_'),
     name: need(stored.name, isText).trim(),
@@ -113,7 +114,7 @@ function readTier(value: unknown): LoyaltyTier {
 }
 
 function readBirthdayVoucher(stored: unknown): BirthdayVoucherRule | undefined {
-  if (!isRecord(stored)) return undefined
+  if (!isJsonObject(stored)) return undefined
   const { kind, value } = stored
   if ((kind !== 'AMOUNT' && kind !== 'PERCENT') || !isWholeBetween(value, 1)) return undefined
   return {
@@ -133,5 +134,3 @@ function need<T>(value: unknown, is: (value: unknown) => value is T): T {
 const isBoolean = (value: unknown): value is boolean => typeof value === 'boolean'
 const isText = (value: unknown): value is string => typeof value === 'string'
 const isWhole = (value: unknown): value is number => Number.isSafeInteger(value)
-const isRecord = (value: unknown): value is JsonRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

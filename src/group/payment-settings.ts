@@ -4,7 +4,7 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
-import { isJsonObject } from '../shared/json'
+import { asJsonObject, isJsonObject } from '../shared/json'
 import { type PaymentMethod, paymentMethods } from '../shared/labels/payments'
 import { loadDuesSettings, saveDuesSettings } from './settings'
 
@@ -145,10 +145,7 @@ const isSameAccount = (a: TransferAccount, b: TransferAccount) =>
 
 type JsonRecord = Readonly<Record<string, unknown>>
 
-const storedSettings = (db: AppDatabase): JsonRecord => {
-  const value = getSetting(db, KEY)
-  return isJsonObject(value) ? value : {}
-}
+const storedSettings = (db: AppDatabase): JsonRecord => asJsonObject(getSetting(db, KEY))
 
 const accountOf = ({ bank, number, holder }: JsonRecord): TransferAccount => ({
   bank: String(bank ?? ''),

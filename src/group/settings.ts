@@ -6,7 +6,7 @@ import { appClock, nowIso } from '../core/time'
 import { dateKeyInZone, zoneOffsets } from '../shared/dates'
 import { newInvalidError } from '../shared/errors'
 import { type GroupKind, isGroupKind } from '../shared/group-kinds'
-import { isJsonObject } from '../shared/json'
+import { asJsonObject, isJsonObject } from '../shared/json'
 import { type GreetingCode, greetings, type WorshipCode, worshipWords } from '../shared/labels/group'
 import { wholeOr } from '../shared/numbers'
 
@@ -76,7 +76,7 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     reportShowPaid: stored.reportShowPaid === true,
     madeWith: stored.madeWith !== false,
     transferAccounts: Array.isArray(stored.transferAccounts) ? stored.transferAccounts : undefined,
-    link: record(stored.link),
+    link: isJsonObject(stored.link) ? stored.link : undefined,
   }
 }
 
@@ -97,11 +97,9 @@ export const businessTimeZone = (db: AppDatabase): string => loadDuesSettings(db
 /** Today as the group counts it, whatever zone the phone is set to. */
 export const todayKeyInZone = (db: AppDatabase): string => dateKeyInZone(appClock(), businessTimeZone(db))
 
-const storedRecord = (db: AppDatabase): JsonRecord => record(getSetting(db, duesSettingsKey)) ?? {}
+const storedRecord = (db: AppDatabase): JsonRecord => asJsonObject(getSetting(db, duesSettingsKey))
 
 type JsonRecord = Readonly<Record<string, unknown>>
-
-const record = (value: unknown): JsonRecord | undefined => (isJsonObject(value) ? value : undefined)
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
@@ -118,13 +116,13 @@ const knownZone = (value: unknown): string | undefined =>
 
 const filledTexts = (value: unknown): Record<string, string> =>
   Object.fromEntries(
-    Object.entries(record(value) ?? {}).filter(
+    Object.entries(asJsonObject(value)).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1].trim() !== '',
     ),
   )
 
 function arisanGroup(value: unknown): DuesSettings['arisanGroup'] {
-  const { id, setUpAt } = record(value) ?? {}
+  const { id, setUpAt } = asJsonObject(value)
   return typeof id === 'string' ? { id, setUpAt: text(setUpAt) } : undefined
 }
 

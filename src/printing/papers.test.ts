@@ -51,6 +51,13 @@ Penerima                    Sari
   expect(getSetting(db, 'printer.mobile')).toMatchObject({ autoPrint: true })
 })
 
+test('a list in place of the printer’s settings leaves nothing behind in them', async () => {
+  const { db, ask } = await aGroup()
+  putSetting(db, 'printer.mobile', ['old'], '')
+  await ask('printing', 'saveSettings', { widthMm: 80 })
+  expect(getSetting(db, 'printer.mobile')).toEqual({ widthMm: 80 })
+})
+
 test('no name is cut, and behind an emoji the amount keeps its column', () => {
   const { pair, row } = receiptLayout(16)
   expect(pair('Dari', 'Raden Ayu Kusumawardhani').map(({ text }) => text)).toEqual([

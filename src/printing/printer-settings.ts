@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database'
 import { getSetting, putSetting } from '../core/settings'
 import { nowIso } from '../core/time'
+import { asJsonObject } from '../shared/json'
 
 /** The receipt printer of this phone alone. */
 export interface PrinterSettings {
@@ -14,10 +15,7 @@ export interface PrinterSettings {
 
 const KEY = 'printer.mobile'
 
-const storedSettings = (db: AppDatabase): Record<string, unknown> => {
-  const stored = getSetting(db, KEY)
-  return stored !== null && typeof stored === 'object' ? { ...stored } : {}
-}
+const storedSettings = (db: AppDatabase) => asJsonObject(getSetting(db, KEY))
 
 export function readPrinterSettings(db: AppDatabase): PrinterSettings {
   const { mac, name, widthMm, qrMode } = storedSettings(db)

@@ -15,6 +15,9 @@ export function parseJsonObject<T = unknown>(value: unknown): T | undefined {
 export const isJsonObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** An empty object in place of anything else. */
+export const asJsonObject = (value: unknown): Record<string, unknown> => (isJsonObject(value) ? value : {})
+
 /** The texts of a list; other elements are skipped. */
 export const parseJsonList = (value: unknown): string[] | undefined =>
   filledList(value)?.filter(element => typeof element === 'string')

@@ -7,6 +7,7 @@ import { activeDeviceCode } from '../../core/sync-settings'
 import { formatUtcTimestamp, nowIso } from '../../core/time'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { asJsonObject, isJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { requireBillingAppRight } from '../bill-apps'
 
@@ -107,7 +108,7 @@ export const loadScheduleTermsHistory = (db: AppDatabase, scheduleId: string): S
 
 function decodeTerms(json: string): ScheduleTerms {
   const terms: unknown = JSON.parse(json)
-  if (!isObject(terms)) throw new Error(`Not the terms of a schedule: ${json}`)
+  if (!isJsonObject(terms)) throw new Error(`Not the terms of a schedule: ${json}`)
   return terms as unknown as ScheduleTerms
 }
 
@@ -174,12 +175,13 @@ export function insertScheduleTermsVersion(
 
 /** Terms can come from a file or another screen: the types alone prove nothing. */
 export function validateScheduleTerms(terms: unknown): void {
-  const { rent, due, fees = [], relief = [] } = isObject(terms) ? terms : {}
-  if (!isObject(rent) || !isWholeBetween(rent.monthly_idr, 0)) throw newInvalidError('Harga sewa tidak valid')
-  if (!isObject(due) || !isOneOf(due.rule, 'FOLLOW_START', 'FIXED_DAY'))
+  const { rent, due, fees = [], relief = [] } = asJsonObject(terms)
+  if (!isJsonObject(rent) || !isWholeBetween(rent.monthly_idr, 0))
+    throw newInvalidError('Harga sewa tidak valid')
+  if (!isJsonObject(due) || !isOneOf(due.rule, 'FOLLOW_START', 'FIXED_DAY'))
     throw newInvalidError('Aturan jatuh tempo tidak valid')
   if (due.rule === 'FIXED_DAY' && Number(rent.period_months ?? 1) > 1) throw newFixedDayContractError()
-  for (const fee of asList(fees)) if (isObject(fee) && fee.cycle != null) validateFeeCycle(fee.cycle)
+  for (const fee of asList(fees)) if (isJsonObject(fee) && fee.cycle != null) validateFeeCycle(fee.cycle)
   for (const entry of asList(relief)) validateRelief(entry)
 }
 
@@ -187,7 +189,7 @@ export const newFixedDayContractError = () =>
   newInvalidError('Kontrak lebih dari 1 bulan selalu jatuh tempo ikut tanggal masuk')
 
 function validateFeeCycle(cycle: unknown): void {
-  if (!isObject(cycle)) throw newInvalidError('Siklus vivov tidak valid')
+  if (!isJsonObject(cycle)) throw newInvalidError('Siklus vivov tidak valid')
   const { every_months, months, from } = cycle
   if (every_months != null && !isOneOf(every_months, 1, 2, 3, 4, 6, 12))
     throw newInvalidError('Siklus vivov harus 1, 2, 3, 4, 6, atau 12 bulan')
@@ -198,7 +200,7 @@ function validateFeeCycle(cycle: unknown): void {
 
 function validateRelief(relief: unknown): void {
   if (
-    !isObject(relief) ||
+    !isJsonObject(relief) ||
     typeof relief.code !== 'string' ||
     !isOneOf(relief.mode, 'FREE', 'AMOUNT', 'PERCENT')
   )
@@ -210,9 +212,6 @@ function validateRelief(relief: unknown): void {
   if (!isMonthOrAbsent(relief.from) || !isMonthOrAbsent(relief.until))
     throw newInvalidError('Bulan keringanan tidak valid')
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 

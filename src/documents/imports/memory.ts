@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../../core/database'
 import { getMeta, putMeta } from '../../core/settings'
 import { type ImportMapping, validateImportMapping } from '../../shared/import-mapping'
-import { parseJsonObject } from '../../shared/json'
+import { asJsonObject, parseJsonObject } from '../../shared/json'
 import type { ImportSession } from './session'
 import { normalizeHeaderKey } from './titles'
 
@@ -14,10 +14,7 @@ const MAPPINGS = 'import_mappings'
 const MIGRATION = 'import_migration'
 const MOST_MAPPINGS = 30
 
-function readRecord(db: AppDatabase, key: string): Record<string, unknown> {
-  const value = parseJsonObject(getMeta(db, key))
-  return typeof value === 'object' && !Array.isArray(value) ? { ...value } : {}
-}
+const readRecord = (db: AppDatabase, key: string) => asJsonObject(parseJsonObject(getMeta(db, key)))
 
 /** "customers:nama|no_hp||alamat" */
 const importMappingKey = ({ kind, table }: ImportSession): string =>

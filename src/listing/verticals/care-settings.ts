@@ -1,5 +1,6 @@
+import { asJsonObject } from '../../shared/json'
 import { isWholeBetween, wholeOr } from '../../shared/numbers'
-import { isBoolean, mapOf, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
+import { isBoolean, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
 
 /** What a salon can offer, and the directory's types for it. */
 export const careServiceTypeCatalog = {
@@ -19,7 +20,7 @@ export const careServiceTypeCatalog = {
 const resourceKinds: unknown[] = [null, 'ROOM', 'BED', 'CHAIR', 'TABLE']
 
 export function normalizeCareSettings(value: unknown) {
-  const stored = mapOf(value)
+  const stored = asJsonObject(value)
   return {
     serviceTypes: selectedCodes(stored.serviceTypes, careServiceTypeCatalog),
     levels: shortTexts(stored.levels, 30).slice(0, 3),

@@ -1,10 +1,10 @@
 import { productConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
-import { parseJsonObject } from '../../shared/json'
+import { asJsonObject, parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { careServiceTypeCatalog, normalizeCareSettings } from './care-settings'
 import { normalizePetSettings, petServiceTypeCatalog } from './pet-settings'
-import { mapOf, oneOf, selectedCodes } from './tolerant'
+import { oneOf, selectedCodes } from './tolerant'
 
 const lodgingModeCatalog = {
   ROOM: ['inap.homestay-hotel'],
@@ -57,5 +57,5 @@ export function loadLaundryTripSetting(db: AppDatabase) {
 /** Unlike `getSetting`, it bears a text that is no JSON. */
 function readSetting(db: AppDatabase, key: string): Record<string, unknown> {
   const row = queryOne<{ value_json: string }>(db, 'SELECT value_json FROM settings WHERE key = ?', [key])
-  return mapOf(parseJsonObject(row?.value_json))
+  return asJsonObject(parseJsonObject(row?.value_json))
 }

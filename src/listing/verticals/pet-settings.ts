@@ -1,7 +1,8 @@
+import { asJsonObject } from '../../shared/json'
 import { isWholeBetween, wholeOr } from '../../shared/numbers'
 import { compareByCodeUnits } from '../../shared/text'
 import { hhmmPattern } from '../opening-hours'
-import { isBoolean, listOf, mapOf, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
+import { isBoolean, listOf, normalizeCategories, oneOf, selectedCodes, shortTexts } from './tolerant'
 
 /** What a pet business can offer, and the directory's types for it. */
 export const petServiceTypeCatalog = {
@@ -16,9 +17,9 @@ export const petServiceTypeCatalog = {
 const MAX_WEIGHT_G = 200_000
 
 export function normalizePetSettings(value: unknown) {
-  const stored = mapOf(value)
-  const [sizes, vaccines] = [mapOf(stored.sizes), mapOf(stored.vaccines)]
-  const required = mapOf(vaccines.required)
+  const stored = asJsonObject(value)
+  const [sizes, vaccines] = [asJsonObject(stored.sizes), asJsonObject(stored.vaccines)]
+  const required = asJsonObject(vaccines.required)
   return {
     serviceTypes: selectedCodes(stored.serviceTypes, petServiceTypeCatalog),
     categories: normalizeCategories(stored.categories, petServiceTypeCatalog, {
@@ -38,8 +39,8 @@ export function normalizePetSettings(value: unknown) {
       minDaysBefore: wholeOr(vaccines.minDaysBefore, 0, 365, 14),
       forGrooming: vaccines.forGrooming === true,
     },
-    boarding: normalizeBoarding(mapOf(stored.boarding)),
-    peak: normalizePeak(mapOf(stored.peak)),
+    boarding: normalizeBoarding(asJsonObject(stored.boarding)),
+    peak: normalizePeak(asJsonObject(stored.peak)),
     staffSendUpdates: stored.staffSendUpdates !== false,
     home: oneOf(stored.home, ['AUTO', 'TODAY', 'APPOINTMENTS', 'CASHIER']),
   }
@@ -50,7 +51,7 @@ function normalizeSizeLimits(value: unknown, defaults: Record<string, number>): 
   const limits: Record<string, number> = {}
   let previous = 0
   for (const size of Object.keys(defaults)) {
-    const limit = mapOf(value)[size]
+    const limit = asJsonObject(value)[size]
     if (!isWholeBetween(limit, previous + 1, MAX_WEIGHT_G)) return defaults
     limits[size] = limit
     previous = limit
@@ -86,7 +87,7 @@ const normalizePeak = (stored: Record<string, unknown>) => ({
   depositBps: wholeOr(stored.depositBps, 0, 10_000, 5000),
   cancelDays: wholeOr(stored.cancelDays, 0, 60, 7),
   ranges: listOf(stored.ranges)
-    .flatMap(range => normalizeRange(mapOf(range)) ?? [])
+    .flatMap(range => normalizeRange(asJsonObject(range)) ?? [])
     .sort((a, b) => compareByCodeUnits(a.from + a.to, b.from + b.to)),
 })
 

@@ -1,10 +1,8 @@
-import { isJsonObject } from '../../shared/json'
+import { asJsonObject, isJsonObject } from '../../shared/json'
 
 /*
  * The suite's other editions write these settings. Each value is read by itself, and a bad one gives way to its default.
  */
-
-export const mapOf = (value: unknown): Record<string, unknown> => (isJsonObject(value) ? value : {})
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
@@ -28,12 +26,12 @@ export function normalizeCategories(
   serviceTypes: object,
   flagTests: Record<string, (value: unknown) => boolean>,
 ) {
-  const stored = mapOf(value)
+  const stored = asJsonObject(value)
   const names = Object.keys(stored).filter(name => name !== '' && isJsonObject(stored[name]))
   return Object.fromEntries(
     names.sort().map(name => {
-      const category = mapOf(stored[name])
-      const flags = mapOf(category.flags)
+      const category = asJsonObject(stored[name])
+      const flags = asJsonObject(category.flags)
       const kept = Object.keys(flagTests).filter(flag => flagTests[flag](flags[flag]))
       const type = Object.keys(serviceTypes).find(code => code === category.type) ?? null
       return [name, { type, flags: Object.fromEntries(kept.map(flag => [flag, flags[flag]])) }]

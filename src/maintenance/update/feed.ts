@@ -1,6 +1,6 @@
 import { AppError } from '../../shared/errors'
 import { AppIdentity } from '../../shared/identity'
-import { parseJsonObject } from '../../shared/json'
+import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 
 /* The feed is a small document beside the packages, which names the newest release of a channel. */
@@ -124,7 +124,7 @@ const aFingerprint = (value: unknown): string =>
   )
 
 const anObject = (value: unknown, reason: string): Record<string, unknown> =>
-  value?.constructor === Object ? (value as Record<string, unknown>) : refuse(reason)
+  isJsonObject(value) ? value : refuse(reason)
 
 function refuse(reason: string): never {
   throw new AppError('UPDATE_FEED_INVALID', `Info pembaruan tidak valid: ${reason}`)

@@ -7,7 +7,7 @@ import {
   serverToken,
 } from '../../core/api-client'
 import { ApiError } from '../../shared/errors'
-import { isJsonObject } from '../../shared/json'
+import { asJsonObject } from '../../shared/json'
 import { cacheSupportTicket, type Json } from './stores'
 
 const INSTALL_KEY = 'support_install_key'
@@ -49,7 +49,7 @@ export function callSupport(
   }, apiAccess)
 }
 
-export const bodyOf = ({ json }: RawReply): Json => (isJsonObject(json) ? json : {})
+export const bodyOf = ({ json }: RawReply): Json => asJsonObject(json)
 
 const TOO_MANY_TICKETS = 'Terlalu banyak laporan hari ini. Coba lagi besok atau chat WhatsApp tim Lumeka.'
 

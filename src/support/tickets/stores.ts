@@ -1,7 +1,7 @@
 import type { AppEnv } from '../../app/environment'
 import type { AppDatabase } from '../../core/database'
 import { getMeta, putMeta } from '../../core/settings'
-import { isJsonObject, parseJsonObject } from '../../shared/json'
+import { asJsonObject, isJsonObject, parseJsonObject } from '../../shared/json'
 import { compareByCodeUnits } from '../../shared/text'
 
 /*
@@ -14,8 +14,7 @@ export type Json = Record<string, unknown>
 export const objectsIn = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isJsonObject) : [])
 
 function readObject(db: AppDatabase, key: string): Json {
-  const stored = parseJsonObject(getMeta(db, key))
-  return isJsonObject(stored) ? stored : {}
+  return asJsonObject(parseJsonObject(getMeta(db, key)))
 }
 
 export interface SupportCache {

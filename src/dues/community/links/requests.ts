@@ -1,5 +1,5 @@
 import type { Row } from '../../../core/schema/rows'
-import { isJsonObject, parseJsonList, parseJsonObject } from '../../../shared/json'
+import { asJsonObject, parseJsonList, parseJsonObject } from '../../../shared/json'
 
 /*
  * From their own pages residents send transfer proofs and donations. The server writes the rows, and what stands in
@@ -36,8 +36,7 @@ export interface LinkRequest {
 }
 
 export function readPayload({ payload_json }: LinkRequestRow): Record<string, unknown> {
-  const payload = parseJsonObject(payload_json)
-  return isJsonObject(payload) ? payload : {}
+  return asJsonObject(parseJsonObject(payload_json))
 }
 
 export function readLinkRequest(row: LinkRequestRow): LinkRequest {
