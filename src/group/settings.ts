@@ -97,6 +97,9 @@ export const businessTimeZone = (db: AppDatabase): string => loadDuesSettings(db
 /** Today as the group counts it, whatever zone the phone is set to. */
 export const todayKeyInZone = (db: AppDatabase): string => dateKeyInZone(appClock(), businessTimeZone(db))
 
+/** The present month, counted in the same way: "2025-01". */
+export const presentMonth = (db: AppDatabase): string => todayKeyInZone(db).slice(0, 7)
+
 const storedRecord = (db: AppDatabase): JsonRecord => asJsonObject(getSetting(db, duesSettingsKey))
 
 type JsonRecord = Readonly<Record<string, unknown>>

@@ -11,7 +11,7 @@ import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
 import { requireVivovManage } from '../group/rights'
-import { type DuesSettings, loadDuesSettings, saveDuesSettings, todayKeyInZone } from '../group/settings'
+import { type DuesSettings, loadDuesSettings, presentMonth, saveDuesSettings } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
 
 /** What the officers tell of a new group before its first bills. */
@@ -64,8 +64,7 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     })
     // Later the officer is asked from when a new fee is billed, as after every change of the fees; and prices that
     // were put off, or dated later, go on waiting.
-    if (fees.length > 0)
-      applyFeeTemplates(context, fees, isFirst ? startMonth : todayKeyInZone(db).slice(0, 7))
+    if (fees.length > 0) applyFeeTemplates(context, fees, isFirst ? startMonth : presentMonth(db))
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =

@@ -11,7 +11,7 @@ import { joinContact } from '../../customers/families'
 import { servedBlocks } from '../../group/collector-blocks'
 import { inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
-import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
+import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
@@ -122,7 +122,7 @@ export function listDuesBillPeriods({ db }: ServiceContext): string[] {
          ORDER BY i.period LIMIT 1) FROM billed WHERE period IS NOT NULL
      ) SELECT period FROM billed WHERE period > ''`,
   ).map(({ period }) => period)
-  const months = new Set([todayKeyInZone(db).slice(0, 7), ...billed.filter(isMonthPeriodCode)])
+  const months = new Set([presentMonth(db), ...billed.filter(isMonthPeriodCode)])
   return [...months].sort().reverse()
 }
 

@@ -4,7 +4,7 @@ import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
-import { todayKeyInZone } from '../../group/settings'
+import { presentMonth } from '../../group/settings'
 
 /**
  * One fund's share of the money of one sale, expense or box count: positive for money in, negative for money out.
@@ -40,7 +40,7 @@ export function insertCashLink({ db, user }: ServiceContext, link: NewCashLink):
     fund_id: link.fundId,
     amount_idr: link.amount,
     fee_code: link.feeCode,
-    period: link.period ?? todayKeyInZone(db).slice(0, 7),
+    period: link.period ?? presentMonth(db),
     user_id: user.id,
     device_code: activeDeviceCode(db),
     at: link.at ?? now,

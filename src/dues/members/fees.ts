@@ -15,7 +15,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { nextSort } from '../../group/next-sort'
 import { requireVivovManage } from '../../group/rights'
-import { todayKeyInZone } from '../../group/settings'
+import { presentMonth } from '../../group/settings'
 import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
@@ -124,7 +124,7 @@ export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInpu
       mandatory: input.mandatory,
       prices_json: JSON.stringify(prices),
       cycle_json: JSON.stringify({ every_months: input.everyMonths, ...(months.length > 0 && { months }) }),
-      start_period: stored?.start_period ?? todayKeyInZone(db).slice(0, 7),
+      start_period: stored?.start_period ?? presentMonth(db),
       active: input.active ?? true,
       updated_at: now,
     }
@@ -219,7 +219,7 @@ export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; prop
     .sort()
   const notBeforeStart = (month: string) => [start, month].sort()[1]
   return {
-    earliestMonth: notBeforeStart(todayKeyInZone(db).slice(0, 7)),
+    earliestMonth: notBeforeStart(presentMonth(db)),
     proposedMonth: notBeforeStart(defaultFirstBilledMonth(db)),
   }
 }

@@ -3,7 +3,7 @@ import { insertAuditLog } from '../../core/audit-log'
 import { inTransaction, reviseRow } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { requireVivovManage } from '../../group/rights'
-import { todayKeyInZone } from '../../group/settings'
+import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
 import { nextMonthKey, periodDateRange } from '../../shared/periods'
@@ -59,7 +59,7 @@ export function reactivateMember(context: ServiceContext, memberId: string): voi
 function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string): void {
   const { db } = context
   reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
-  const nextMonth = nextMonthKey(todayKeyInZone(db).slice(0, 7))
+  const nextMonth = nextMonthKey(presentMonth(db))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
   if (firstFree < nextMonth) saveAbsence(context, scheduleId, firstFree)
   refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')

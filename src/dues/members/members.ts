@@ -6,7 +6,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { canAccessMemberBlock } from '../../group/collector-blocks'
 import { canSeeNames } from '../../group/rights'
-import { todayKeyInZone } from '../../group/settings'
+import { presentMonth } from '../../group/settings'
 import { newNotFoundError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { MemberStatus, Occupancy } from '../../shared/labels/members'
@@ -98,8 +98,7 @@ export const listMemberBlocks = (db: AppDatabase): string[] =>
     .sort(compareNatural)
 
 /** From when new members are billed, unless somebody chooses: next month. */
-export const defaultFirstBilledMonth = (db: AppDatabase): string =>
-  nextMonthKey(todayKeyInZone(db).slice(0, 7))
+export const defaultFirstBilledMonth = (db: AppDatabase): string => nextMonthKey(presentMonth(db))
 
 /** The contact's name as this officer may see it. */
 export const shownContactName = (context: ServiceContext, { code, contactName }: VivovMember): string =>

@@ -1,6 +1,6 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { billingWords } from '../bill-words'
 import { listDuesBillPeriods } from '../dues-invoices'
@@ -26,7 +26,7 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
 
 /** That one house has paid months ahead must not take the tab away from everybody else's bills. */
 const isBeingBilled = (context: ServiceContext, month: string): boolean =>
-  month <= todayKeyInZone(context.db).slice(0, 7) ||
+  month <= presentMonth(context.db) ||
   listPeriodBills(context, month).some(({ status }) => status !== 'PREPAID')
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)

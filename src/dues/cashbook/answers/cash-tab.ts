@@ -2,7 +2,7 @@ import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, inTheseBooks } from '../../../group/group-kind'
 import { canManageVivov, canSeeFinance } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth, todayKeyInZone } from '../../../group/settings'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import {
   nextPeriodKey,
@@ -25,7 +25,7 @@ import { hasPublishedClosing } from '../opening-balances'
 export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
   if (!canSeeFinance(context)) return null
   const { db } = context
-  const month = chosenMonth ?? todayKeyInZone(db).slice(0, 7)
+  const month = chosenMonth ?? presentMonth(db)
   const entries = cashBookMonthEntries(db, month)
   const balances = computeVivovBalances(db)
   const canManageMoney = canManageVivov(context)

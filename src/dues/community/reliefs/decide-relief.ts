@@ -4,7 +4,7 @@ import { type AppDatabase, inTransaction, reviseRow } from '../../../core/databa
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
 import { isChair, requireVivovManage } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefStatusLabel } from '../../../shared/labels/community'
 import { nextMonthKey } from '../../../shared/periods'
@@ -96,5 +96,3 @@ function requireWaitingRelief(db: AppDatabase, id: string): VivovRelief {
     throw newInvalidError(`Keringanan ini sudah ${reliefStatusLabel(relief.status).toLowerCase()}`)
   return relief
 }
-
-const presentMonth = (db: AppDatabase): string => todayKeyInZone(db).slice(0, 7)

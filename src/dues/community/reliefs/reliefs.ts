@@ -1,6 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { joinContact } from '../../../customers/families'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { monthNames } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
 import { type ReliefStatus, reliefSettings } from '../../../shared/labels/community'
@@ -59,7 +59,7 @@ export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
 
 /** The approved ones that end this month or the next, while there is time to prolong them. */
 export function reliefsEndingSoon(db: AppDatabase): VivovRelief[] {
-  const month = todayKeyInZone(db).slice(0, 7)
+  const month = presentMonth(db)
   return listVivovReliefs(db, { status: 'DISETUJUI' }).filter(
     ({ untilPeriod }) => untilPeriod !== null && untilPeriod >= month && untilPeriod <= nextMonthKey(month),
   )

@@ -4,7 +4,7 @@ import { newId } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
 import { requireVivovManage } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefSettings } from '../../../shared/labels/community'
 import { rejectNik } from '../../../shared/nik'
@@ -86,7 +86,7 @@ function checkedSize({ form, amount = 0, bps = 0 }: ReliefRequest): { amount_idr
 }
 
 function checkedMonths(db: AppDatabase, { fromPeriod, untilPeriod, openEnded }: ReliefRequest) {
-  const first = requireMonth(fromPeriod ?? nextMonthKey(todayKeyInZone(db).slice(0, 7)))
+  const first = requireMonth(fromPeriod ?? nextMonthKey(presentMonth(db)))
   if (openEnded) return { from_period: first }
   const last = requireMonth(untilPeriod ?? addMonthsToKey(first, reliefSettings.defaultMonths - 1))
   if (last < first) throw newInvalidError('Bulan akhir tidak boleh sebelum bulan mulai')

@@ -5,7 +5,7 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { homeTitle } from '../../../group/group-name'
 import { canSeeFinance, isChair, isCollectorUser, officerRights } from '../../../group/rights'
-import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
+import { loadDuesSettings, presentMonth } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
@@ -38,7 +38,7 @@ export function loadHome(context: ServiceContext) {
 function loadHomeFigures(context: ServiceContext) {
   const { db } = context
   const isSetUp = isGroupSetUp(db)
-  const month = todayKeyInZone(db).slice(0, 7)
+  const month = presentMonth(db)
   const activeMembers = countActiveMembers(db)
   const countsHouses = activeMembers > 0 && currentMemberKind(db) === 'RUMAH'
   const maySeeBills = isSetUp && hasPermission(context, 'services.operate')

@@ -4,7 +4,7 @@ import { requireStoreLocationId } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { canManageVivov } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../classes'
 import { feeCycleLabel, listFeeCatalog, monthlyDuesOf } from '../fees'
 
@@ -20,7 +20,7 @@ export function loadFeeList(context: ServiceContext) {
       fees.map(({ code }) => code),
     ),
     memberWord: groupKindWords(db).member,
-    currentMonth: todayKeyInZone(db).slice(0, 7),
+    currentMonth: presentMonth(db),
     canManage: canManageVivov(context),
   }
 }

@@ -1,7 +1,7 @@
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeNames } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { loadMemberBillBoard } from '../bill-board'
 import { listMemberClasses } from '../classes'
@@ -19,7 +19,7 @@ export interface MembersFilter {
 export function loadMembersTab(context: ServiceContext, { search = '', month, showAll }: MembersFilter) {
   const { db } = context
   const memberKind = currentMemberKind(db)
-  const currentMonth = todayKeyInZone(db).slice(0, 7)
+  const currentMonth = presentMonth(db)
   const showsBoard = memberKind === 'RUMAH' && search.trim() === ''
   return {
     memberKind,

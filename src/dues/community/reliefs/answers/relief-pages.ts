@@ -1,6 +1,6 @@
 import type { ServiceContext } from '../../../../core/service-context'
 import { canManageVivov, canSeeNames, requireVivovManage } from '../../../../group/rights'
-import { todayKeyInZone } from '../../../../group/settings'
+import { presentMonth } from '../../../../group/settings'
 import { listFeeCatalog } from '../../../members/fees'
 import { getVivovMember } from '../../../members/members'
 import { canApproveReliefDirectly } from '../decide-relief'
@@ -50,7 +50,7 @@ export function loadReliefForm(context: ServiceContext, memberId: string) {
   const { code, classId } = getVivovMember(db, memberId)
   return {
     memberCode: code,
-    month: todayKeyInZone(db).slice(0, 7),
+    month: presentMonth(db),
     fees: listFeeCatalog(db, { activeOnly: true })
       .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
       .map(({ code, label, prices }) => ({ code, label, price: prices[classId ?? ''] ?? 0 }))
