@@ -6,7 +6,7 @@ import { rejectNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { getMemberClass } from './classes'
 import { parseHouseCode } from './member-codes'
-import type { BillTo } from './members'
+import { type BillTo, defaultPayerName } from './members'
 
 /** A member as an officer types it, or as a list or file brings it. Whatever isn't given gets what fits. */
 export interface MemberDraft {
@@ -38,6 +38,13 @@ export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: 
     [requireStoreLocationId(db), code, exceptMemberId ?? null],
   )
   if (holder) throw newInvalidError(`${code} sudah terdaftar`)
+}
+
+/** The payer of a house without a name is called after the house. */
+export function checkName(typed: string | null | undefined, houseCode: string | undefined): string {
+  const name = trimToNull(typed) ?? (houseCode && defaultPayerName(houseCode))
+  if (!name) throw newInvalidError('Nama anggota wajib diisi')
+  return name
 }
 
 export function checkNote(typed: string | null | undefined): string | null {

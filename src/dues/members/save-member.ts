@@ -19,7 +19,6 @@ import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { padTwo } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
-import { trimToNull } from '../../shared/text'
 import { defaultClassFor, seedDefaultMemberClasses } from './classes'
 import {
   findOrCreateContactCustomer,
@@ -32,13 +31,13 @@ import {
   checkBillTo,
   checkClass,
   checkHouseCode,
+  checkName,
   checkNote,
   checkOccupancy,
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
 import { composeMemberScheduleTerms, duesDueDay } from './member-terms'
-import { defaultPayerName } from './members'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300
@@ -67,8 +66,7 @@ function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string
   const kind = currentMemberKind(db)
   const isHouse = kind === 'RUMAH'
   const code = presetCode ?? newMemberCode(db, draft, isHouse)
-  const name = trimToNull(draft.name) ?? (isHouse ? defaultPayerName(code) : undefined)
-  if (!name) throw newInvalidError('Nama anggota wajib diisi')
+  const name = checkName(draft.name, isHouse ? code : undefined)
   if (name.length > LONGEST_NAME) throw newInvalidError(`Nama paling banyak ${LONGEST_NAME} huruf`)
   const phone = normalizeMemberPhone(draft.phone)
   const note = checkNote(draft.note)

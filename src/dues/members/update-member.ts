@@ -5,7 +5,6 @@ import type { ServiceContext } from '../../core/service-context'
 import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from '../../customers/customers'
 import { mergeIntoKnownCustomer } from '../../customers/merge-group'
 import { requireVivovManage } from '../../group/rights'
-import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
 import {
@@ -19,6 +18,7 @@ import {
   checkBillTo,
   checkClass,
   checkHouseCode,
+  checkName,
   checkNote,
   checkOccupancy,
   type MemberDraft,
@@ -35,8 +35,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
   const isHouse = member.kind === 'RUMAH'
   const code = isHouse ? checkHouseCode(trimToNull(draft.code) ?? member.code) : member.code
   requireFreeCode(db, code, memberId)
-  const name = trimToNull(draft.name) ?? (isHouse ? defaultPayerName(code) : undefined)
-  if (!name) throw newInvalidError('Nama anggota wajib diisi')
+  const name = checkName(draft.name, isHouse ? code : undefined)
   const phone = typedPhone(draft.phone, member)
   if (!isHouse) refuseNumberOfAnotherPerson(context, { name, phone }, memberId)
   const note = checkNote(draft.note)
