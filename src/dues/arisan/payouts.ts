@@ -3,19 +3,17 @@ import { isPayable, listInvoicePayments, standingPayments, unpaidRest } from '..
 import { billPaymentIdFor } from '../../billing/receive-payment'
 import { resolvePaymentCashAccountId } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
-import { recordExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, insertRow, inTransaction, queryOne } from '../../core/database'
+import { type AppDatabase, inTransaction } from '../../core/database'
 import { newId, stableIdFromKey } from '../../core/ids'
-import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
+import { postExpense } from '../cashbook/expenses'
 import { insertCashLink, listCashLinks } from '../ledger/cash-links'
-import { insertFundMove } from '../ledger/fund-moves'
+import { insertFundMove, returnFundMove } from '../ledger/fund-moves'
 import { generalFundId } from '../ledger/funds'
 import {
   type Arisan,
@@ -86,7 +84,10 @@ export function payOutArisanRound(context: ServiceContext, roundId: string): str
     openDuesAutoShift(context)
     deductDeposits(context, linkId, owed)
     const payee = arisanSlotNames(db, arisan.id).get(winner.id)
-    const expenseId = recordPayoutExpense(context, amount, payee, `${arisan.name} putaran ${round.no}`)
+    const accountId = resolvePaymentCashAccountId(db, 'CASH')
+    const note = `${arisan.name} putaran ${round.no}`
+    // The circle has agreed to it beforehand: it needs no receipt and no approval.
+    const { id: expenseId } = postExpense(context, { accountId, amount, category: CATEGORY, payee, note })
     const share = {
       id: linkId,
       expenseId,
@@ -132,28 +133,6 @@ function deductDeposits(context: ServiceContext, linkId: string, owed: readonly 
   }
 }
 
-/** The circle has agreed to it beforehand: it needs no receipt and no approval. */
-function recordPayoutExpense(
-  context: ServiceContext,
-  amount: number,
-  payee: string | undefined,
-  note: string,
-): string {
-  const { db } = context
-  const accountId = resolvePaymentCashAccountId(db, 'CASH')
-  const { id } = recordExpense(context, { accountId, amount, category: CATEGORY, payee, note })
-  const now = nowIso()
-  insertRow(db, 'vivov_expense_meta', {
-    id: newId(),
-    expense_id: id,
-    category: CATEGORY,
-    paid_to: payee,
-    created_at: now,
-    updated_at: now,
-  })
-  return id
-}
-
 /** Part of cancelling an expense: where it was a payout, all that came with it is undone, and the round is open again. */
 export function undoArisanPayout(context: ServiceContext, expenseId: string, reason: string): void {
   const { db } = context
@@ -166,7 +145,10 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   const deductions = standingDeductions(db, arisan, share.id)
   if (deductions.length > 0) openDuesAutoShift(context)
   for (const paymentId of deductions) cancelBillPayment(context, paymentId, reason)
-  moveCutBack(context, expenseId)
+  returnFundMove(context, cutMoveId(expenseId), {
+    id: stableIdFromKey(`vivov-arisan-cut-back|${expenseId}`),
+    reason: 'Potongan arisan dikembalikan (serah dana dibatalkan)',
+  })
   reconcileArisanRounds(db)
 }
 
@@ -177,19 +159,3 @@ const standingDeductions = (db: AppDatabase, arisan: Arisan, linkId: string): st
       ? paymentId
       : []
   })
-
-function moveCutBack(context: ServiceContext, expenseId: string): void {
-  const move = queryOne<Row<'vivov_fund_moves'>>(
-    context.db,
-    'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
-    [cutMoveId(expenseId)],
-  )
-  if (!move) return
-  insertFundMove(context, {
-    id: stableIdFromKey(`vivov-arisan-cut-back|${expenseId}`),
-    fromId: move.to_fund_id,
-    toId: move.from_fund_id,
-    amount: move.amount_idr,
-    reason: 'Potongan arisan dikembalikan (serah dana dibatalkan)',
-  })
-}

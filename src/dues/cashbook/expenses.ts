@@ -1,18 +1,18 @@
 import type { ApprovalCredentials } from '../../access/approvals'
 import { requireActiveCashAccount } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
-import { type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
+import { type ExpenseInput, type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
-import { insertRow, inTransaction, queryOne, reviseRow, reviseRows } from '../../core/database'
+import { insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import { actIds, newId, stableIdFromKey } from '../../core/ids'
-import type { Row } from '../../core/schema/rows'
+import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../../group/rights'
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { boxMoneyRefusal } from '../../shared/labels/cashbook'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
-import { insertFundMove } from '../ledger/fund-moves'
+import { insertFundMove, returnFundMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
@@ -61,26 +61,15 @@ export function recordVivovExpense(
 
   return inTransaction(db, () => {
     if (account.type === 'CASH_DRAWER') openDuesAutoShift(context)
-    const expense = recordExpense(context, {
-      accountId,
-      amount,
-      category: purpose,
-      note: note ?? undefined,
-      payee: payee ?? undefined,
-    })
-    const now = nowIso()
-    insertRow(db, 'vivov_expense_meta', {
-      id: newId(),
-      expense_id: expense.id,
-      category: purpose,
-      paid_to: payee,
-      no_receipt_reason: !photo && isReceiptReason(reason) ? reason : null,
-      needs_approval: check.needsApproval,
-      approved_by: approvedBy,
-      approved_at: approvedBy && now,
-      created_at: now,
-      updated_at: now,
-    })
+    const expense = postExpense(
+      context,
+      { accountId, amount, category: purpose, note: note ?? undefined, payee: payee ?? undefined },
+      {
+        no_receipt_reason: !photo && isReceiptReason(reason) ? reason : null,
+        needs_approval: check.needsApproval,
+        approved_by: approvedBy,
+      },
+    )
     insertCashLink(context, { expenseId: expense.id, fundId, amount: -amount, feeCode: null })
     if (check.borrow > 0) lendFromGeneralFund(context, expense, fundId, check, approvedBy)
     if (photo) storeExpensePhoto(context, photo, expense.id)
@@ -90,6 +79,30 @@ export function recordVivovExpense(
     })
     return expense.id
   })
+}
+
+/**
+ * An expense, with what the group's rules keep beside it. Without `rules` it needs neither a receipt nor the chair.
+ * The caller's transaction takes it from a fund.
+ */
+export function postExpense(
+  context: ServiceContext,
+  expense: ExpenseInput,
+  rules: Pick<NewRow<'vivov_expense_meta'>, 'no_receipt_reason' | 'needs_approval' | 'approved_by'> = {},
+): RecordedExpense {
+  const recorded = recordExpense(context, expense)
+  const now = nowIso()
+  insertRow(context.db, 'vivov_expense_meta', {
+    id: newId(),
+    expense_id: recorded.id,
+    category: expense.category,
+    paid_to: expense.payee,
+    ...rules,
+    approved_at: rules.approved_by && now,
+    created_at: now,
+    updated_at: now,
+  })
+  return recorded
 }
 
 /** The chair who typed a PIN, or who records the expense and may approve it alone; else nobody yet. */
@@ -169,19 +182,9 @@ export function cancelVivovExpense(
     for (const portion of netCashLinksByFundAndCode(listCashLinks(db, 'expense_id', expenseId)))
       insertCashLink(context, { ...portion, id: ids('vivov_cash_links'), amount: -portion.amount, expenseId })
     undoMore?.(context, expenseId, reason)
-    const loan = queryOne<Row<'vivov_fund_moves'>>(
-      db,
-      'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
-      [loanId(expenseId)],
-    )
-    if (!loan) return
-    insertFundMove(context, {
+    returnFundMove(context, loanId(expenseId), {
       id: stableIdFromKey(`vivov-borrow-back|${expenseId}`),
-      fromId: loan.to_fund_id,
-      toId: loan.from_fund_id,
-      amount: loan.amount_idr,
       reason: 'Pinjaman dikembalikan (uang keluar dibatalkan)',
-      approvedBy: loan.approved_by,
     })
   })
 }

@@ -1,5 +1,6 @@
-import { insertRow } from '../../core/database'
+import { insertRow, queryOne } from '../../core/database'
 import { newId } from '../../core/ids'
+import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
@@ -35,6 +36,28 @@ export function insertFundMove(
     updated_at: now,
   })
   return id
+}
+
+/** Gives back what a move passed on, if it was made. */
+export function returnFundMove(
+  context: ServiceContext,
+  moveId: string,
+  { id, reason }: { id: string; reason: string },
+): void {
+  const move = queryOne<Row<'vivov_fund_moves'>>(
+    context.db,
+    'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
+    [moveId],
+  )
+  if (!move) return
+  insertFundMove(context, {
+    id,
+    fromId: move.to_fund_id,
+    toId: move.from_fund_id,
+    amount: move.amount_idr,
+    reason,
+    approvedBy: move.approved_by,
+  })
 }
 
 /**

@@ -1,11 +1,10 @@
 import { resolvePaymentCashAccountId } from '../../../cash/accounts'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
-import { recordExpense } from '../../../cash/expenses'
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
-import { newId, stableIdFromKey } from '../../../core/ids'
+import { stableIdFromKey } from '../../../core/ids'
 import type { Row } from '../../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { activeDeviceCode } from '../../../core/sync-settings'
@@ -19,6 +18,7 @@ import { boxes, boxLabel } from '../../../shared/labels/cashbook'
 import { rejectNik } from '../../../shared/nik'
 import { insertCashLink } from '../../ledger/cash-links'
 import { listActiveFunds } from '../../ledger/funds'
+import { postExpense } from '../expenses'
 import { postIncomeSale } from '../income-sale'
 import { type CountedMoney, type CountingPair, checkBoxCount, checkCountingPair } from './box-rules'
 
@@ -154,25 +154,10 @@ function postBoxSale(
 
 /** Nothing was bought: it needs neither a receipt nor the chair. */
 function postShortfall(context: ServiceContext, amount: number, note: string): string {
-  const { db } = context
-  const category = 'Koreksi kotak amal'
   openDuesAutoShift(context)
-  const { id } = recordExpense(context, {
-    accountId: resolvePaymentCashAccountId(db, 'CASH'),
-    amount,
-    category,
-    note,
-  })
-  const now = nowIso()
-  insertRow(db, 'vivov_expense_meta', {
-    id: newId(),
-    expense_id: id,
-    category,
-    no_receipt_reason: 'Koreksi hitungan kotak amal',
-    created_at: now,
-    updated_at: now,
-  })
-  return id
+  const accountId = resolvePaymentCashAccountId(context.db, 'CASH')
+  const expense = { accountId, amount, category: 'Koreksi kotak amal', note }
+  return postExpense(context, expense, { no_receipt_reason: 'Koreksi hitungan kotak amal' }).id
 }
 
 /** With the fund's share of its money. */
