@@ -1,14 +1,6 @@
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import type { CartPricing, PricedLine, SaleCart } from './cart'
-import { lotSaleHook } from './hooks/lots'
-import { loyaltyPointsSaleHook } from './hooks/loyalty-points'
-import { modifierIngredientSaleHook } from './hooks/modifier-ingredients'
-import { qrRoundSaleHook } from './hooks/qr-tables/qr-rounds'
-import { serviceMaterialSaleHook } from './hooks/service-materials'
-import { serviceOrderSaleHook } from './hooks/service-orders'
-import { sessionPackageSaleHook } from './hooks/session-packages'
-import { voucherSaleHook } from './hooks/vouchers'
 import type { Promotion } from './pricing/promotions'
 
 /**
@@ -94,18 +86,7 @@ export interface VoidedSale {
   sale: Row<'sales'>
 }
 
-/** Every hook by its key, in the order in which all of them are called. */
-export const saleHookRegistry = new Map<string, SaleHook>(
-  [
-    loyaltyPointsSaleHook,
-    voucherSaleHook,
-    modifierIngredientSaleHook,
-    serviceOrderSaleHook,
-    sessionPackageSaleHook,
-    qrRoundSaleHook,
-    serviceMaterialSaleHook,
-    lotSaleHook,
-  ].map(hook => [hook.key, hook]),
-)
+/** By their keys, in the order in which all of them are called. Filled at start-up: see hooks/all-hooks.ts. */
+export const saleHookRegistry = new Map<string, SaleHook>()
 
 export const listSaleHooks = (): SaleHook[] => [...saleHookRegistry.values()]

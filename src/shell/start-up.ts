@@ -16,6 +16,7 @@ import { backupBeforeUpdate } from '../maintenance/backup/backups'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
+import { registerSaleHooks } from '../sales/hooks/all-hooks'
 import { findSample, SAMPLE_DATABASE, type Sample } from '../sample/demo-mode'
 import { unlessRefused } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
@@ -38,6 +39,7 @@ export interface WorkerPlatform {
 /** Opens the books, the sample's as long as there is one, and gathers what services need. */
 export function buildAppEnvironment(platform: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
   registerBillingApp(duesBillingApp)
+  registerSaleHooks()
   const sample = findSample(platform.storage)
   return sample ? buildDemoEnvironment(sample, host) : openBooks(platform, MAIN_DATABASE, host)
 }

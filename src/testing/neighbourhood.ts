@@ -11,6 +11,7 @@ import { duesBillingApp } from '../dues/bills/billing-wiring'
 import { payMemberInvoices } from '../dues/bills/pay-member-invoices'
 import { saveDuesSettings } from '../group/settings'
 import type { DeviceStorage } from '../platform/storage'
+import { registerSaleHooks } from '../sales/hooks/all-hooks'
 import { changeGroupKind } from '../setup/change-kind'
 import { setupBusiness } from '../setup/setup-business'
 import { AppIdentity, editionProfileVivov } from '../shared/identity'
@@ -71,6 +72,7 @@ function fillNeighbourhood(storage: DeviceStorage, runningMonth?: string): Servi
 /** Before its first house. */
 export function anEmptyNeighbourhood(storage: DeviceStorage): ServiceContext {
   registerBillingApp(duesBillingApp)
+  registerSaleHooks()
   const db = openAppDatabase(storage.open(MAIN_DATABASE))
   const owner = setupBusiness(
     db,

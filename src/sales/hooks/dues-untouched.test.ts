@@ -1,12 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { queryOne } from '../../core/database'
-import { aGroup } from '../../testing/group'
+import { aGroup, type TestGroup } from '../../testing/group'
 import { fillWithKnownThings } from '../../testing/rights/known'
 import { saleHookRegistry } from '../sale-hooks'
 
-async function rowsAfterPaymentAndCancellation() {
-  const group = await aGroup()
+function rowsAfterPaymentAndCancellation(group: TestGroup) {
   const { db, context } = group
   cancelBillPayment(context, fillWithKnownThings(group).paymentId, 'Salah rumah')
   return db.contract.tables.map(({ name }) =>
@@ -15,11 +14,9 @@ async function rowsAfterPaymentAndCancellation() {
 }
 
 test('no hook adds a row to a payment of dues or to its cancellation', async () => {
-  const withHooks = await rowsAfterPaymentAndCancellation()
-  const hooks = [...saleHookRegistry]
-  onTestFinished(() => {
-    for (const [key, hook] of hooks) saleHookRegistry.set(key, hook)
-  })
+  const withHooks = rowsAfterPaymentAndCancellation(await aGroup())
+  const group = await aGroup()
+  expect(saleHookRegistry.size).toBeGreaterThan(0)
   saleHookRegistry.clear()
-  expect(await rowsAfterPaymentAndCancellation()).toEqual(withHooks)
+  expect(rowsAfterPaymentAndCancellation(group)).toEqual(withHooks)
 })
