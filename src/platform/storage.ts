@@ -122,7 +122,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     // Takes the place first, so that what a full disk leaves behind can be removed by its name.
     open(name).close()
     try {
-      pool.importDb(pathOf(name), bytes)
+      void pool.importDb(pathOf(name), bytes) // only a stream would take its time
     } catch (error) {
       remove(name)
       throw isDeviceFull(error) ? newStorageError(String(error)) : error

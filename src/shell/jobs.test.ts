@@ -65,7 +65,7 @@ test('the daily backup does not begin while somebody signs in or saves', async (
   startJobs(env, jobs, reception)
   await vi.advanceTimersByTimeAsync(30_000) // the PIN is typed
   env.session = context.user
-  reception.answer({ id: 1, feature: 'test', entry: 'slowly', args: [] })
+  void reception.answer({ id: 1, feature: 'test', entry: 'slowly', args: [] })
   await vi.advanceTimersByTimeAsync(24_000)
   expect(listBackupFiles(env)).toEqual([])
   await vi.advanceTimersByTimeAsync(4000)

@@ -89,7 +89,7 @@ export function startJobs(
     for (const [job, since] of waitingSince) {
       if (performance.now() - since < ms || hasActedWithin(ms)) continue
       waitingSince.delete(job)
-      runJob(job)
+      void runJob(job)
     }
   }
 
@@ -113,6 +113,6 @@ export function startJobs(
   ended?.addEventListener('abort', () => timers.forEach(clearInterval))
   return isInView => {
     inView = isInView
-    if (inView) run('return')
+    if (inView) void run('return')
   }
 }

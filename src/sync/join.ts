@@ -41,7 +41,7 @@ export const continueJoin = (service: SyncService): Promise<void> =>
     const stopped = new Promise<void>(resolve => stop.signal.addEventListener('abort', () => resolve()))
     service.stopJoin = () => stop.abort()
     const fetched = fetchBooks(service, stop.signal).catch(error => {
-      if (!stop.signal.aborted) noteFailure(service, error)
+      if (!stop.signal.aborted) void noteFailure(service, error)
     })
     return Promise.race([fetched, stopped])
   })
