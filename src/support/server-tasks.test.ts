@@ -64,7 +64,9 @@ test.each([
 test('what leaves the phone as diagnostics names no payer, number or token', async () => {
   const { env, ask, server } = await aConnectedPhone()
   const token = serverToken(env.apiAccess)!
-  recordAppError(env.errorLog, `Nomor 0812-3456-7890 dipakai "Budiman", Bearer ${token}`, undefined, 'worker')
+  const message = `Nomor 0812-3456-7890 dipakai "Budiman", Bearer ${token}`
+  recordAppError(env.errorLog, message, undefined, 'worker')
+  saveSyncSettings(env.db, { lastError: { code: 'SYNC_FAILED', message } })
   const diagnosticsOf = { lastScreen: 'help', locale: 'id_ID' }
   await ask('support', 'submit', {
     category: 'X',

@@ -20,6 +20,7 @@ import { connect, sharedRows, together, twoPhones } from '../testing/connected'
 import { aGroup, aPhone, moveClock, PIN } from '../testing/group'
 import { Refusal } from '../testing/server/routes'
 import { claimHolderName, withRecordClaim } from './claims'
+import { fetchCredential } from './credential'
 import { continueJoin } from './join'
 import { adoptExtraColumns } from './pages/extras'
 import { syncQrisImage } from './qris-image'
@@ -361,6 +362,18 @@ test('a backup on another phone goes on with a code of its own group, or as a ne
   await back.ask('sync', 'rejoin', await a.ask('sync', 'joinCode'))
   await together(back, a)
   expect([loadSyncSettings(back.db).deviceCode, countOf(a, 'Citra')]).toEqual(['A3', 1])
+})
+
+test("one group's books are never sent with another group's token", async () => {
+  const { a, server } = await twoPhones(await aGroup())
+  const phone = await aPhone(a.env.storage.exportBytes(MAIN_DATABASE))
+  connect(phone, server)
+  const { apiAccess } = phone.env
+  const other = await fetchCredential(apiAccess)
+  await apiAccess.credential.save(other)
+  addCustomers({ ...a.context, db: phone.db }, 'Citra')
+  expect((await run(phone)).lastError?.code).toBe('CODE_REQUIRED')
+  expect(server.log.versions(other.group)).toEqual([])
 })
 
 test('the server gets the QRIS picture and changed contacts once, and tells where the pages lie', async () => {
