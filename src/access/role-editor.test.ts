@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
+import { editionConfig, productConfig } from '../core/config'
 import { queryOne, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { aGroup } from '../testing/group'
 import { saveRole } from './role-editor'
 import { roleIdOf } from './testing'
+
+const { roles } = productConfig
 
 async function theRoles() {
   const group = await aGroup()
@@ -38,13 +41,13 @@ test('a role is named after its position, and its staff are sent again when it c
   })
   expect((await ask('access', 'roles')).map(({ label, summary }) => `${label}: ${summary}`)).toEqual([
     'Pemilik: Semua hak, semua outlet',
-    'Admin: 42 hak',
-    'Supervisor: 28 hak',
-    'Manajer outlet: 30 hak',
-    'Bendahara: 14 hak',
-    'Gudang: 7 hak',
-    'Pelayan: 1 hak',
-    'Penagih: 3 hak',
+    `Admin: ${roles.ADMIN.permissions.length} hak`,
+    `Supervisor: ${roles.SUPERVISOR.permissions.length} hak`,
+    `Manajer outlet: ${roles.MANAGER.permissions.length} hak`,
+    `Bendahara: ${roles.CASHIER.permissions.length} hak`,
+    `Gudang: ${roles.GUDANG.permissions.length} hak`,
+    `Pelayan: ${roles.PELAYAN.permissions.length} hak`,
+    `Penagih: ${editionConfig.collector.permissions.length} hak`,
     'Staf (2): 0 hak · jabatan Staf',
     'Kasir (3): 0 hak · jabatan Kasir',
     ' STAF : 0 hak · jabatan Gudang',
@@ -81,5 +84,7 @@ test('nobody gives rights that they lack', async () => {
   )
   env.session = manager.user
   const { rights } = await ask('access', 'roleEditor')
-  expect(rights.filter(({ mayGive }) => mayGive)).toHaveLength(30)
+  expect(rights.flatMap(({ key, mayGive }) => (mayGive ? key : [])).sort()).toEqual(
+    [...roles.MANAGER.permissions].sort(),
+  )
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { productConfig } from '../core/config'
 import { execute, queryAll, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { memoryDatabase } from '../testing/database'
@@ -38,7 +39,7 @@ test('roles of older books gain what later versions added, once', async () => {
   ])
   expect(permissionsOf('CASHIER')).toEqual(['customers.view', 'customers.contact'])
   expect(permissionsOf('GUDANG')).toEqual(['customers.view'])
-  expect(permissionsOf('MANAGER')).toHaveLength(30)
+  expect(permissionsOf('MANAGER')).toEqual(productConfig.roles.MANAGER.permissions)
   expect(permissionsOf('PETUGAS')).toEqual(['services.operate', 'sales.checkout', 'shift.manage'])
   expect(roles().map(({ id }) => id)).toEqual(expect.arrayContaining(['role-manager', 'role-petugas']))
 

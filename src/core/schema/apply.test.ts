@@ -10,19 +10,28 @@ import { pendingOutboxCount, setSyncFlag } from '../sync-settings'
 import { repullTables } from './apply'
 import { contractRow, editionContract } from './contract'
 
+const namesOf = (db: AppDatabase, condition: string) =>
+  queryAll<{ name: string }>(db, `SELECT name FROM sqlite_master WHERE ${condition}`).map(({ name }) => name)
+
 const count = (db: AppDatabase, condition: string) =>
   queryOne<{ n: number }>(db, `SELECT COUNT(*) AS n FROM sqlite_master WHERE ${condition}`)!.n
 
 test('a new database has every table, index and trigger, and says whose it is', () => {
   const db = memoryDatabase()
   const own = "name NOT LIKE 'sqlite_%'"
-  expect(count(db, `type = 'table' AND ${own}`)).toBe(78 + 2)
-  expect(count(db, "type = 'trigger' AND name LIKE 'sync_%'")).toBe(219)
+  const { tables } = editionContract
+  const synced = tables.filter(table => table.synced)
+  expect(namesOf(db, `type = 'table' AND ${own}`).sort()).toEqual(
+    ['mobile_meta', 'sync_row_extras', ...tables.map(({ name }) => name)].sort(),
+  )
+  expect(namesOf(db, "type = 'trigger' AND name LIKE 'sync_%'").sort()).toEqual(
+    synced.flatMap(({ name }) => ['ad', 'ai', 'au'].map(on => `sync_${name}_${on}`)).sort(),
+  )
   expect(count(db, "type = 'trigger' AND name LIKE 'kvat_stock_%'")).toBe(2)
-  expect(count(db, `type = 'index' AND ${own}`)).toBe(editionContract.tables.flatMap(t => t.indexes).length)
+  expect(count(db, `type = 'index' AND ${own}`)).toBe(tables.flatMap(t => t.indexes).length)
   expect(getMeta(db, 'app')).toBe('vivov')
-  expect(getMeta(db, 'contract_tables')).toMatch(/^business_profile,locations,roles,users,settings,units,/)
-  expect(getMeta(db, 'contract_synced')).toMatch(/,vivov_announcement_acks,vivov_link_requests$/)
+  expect(getMeta(db, 'contract_tables')).toBe(tables.map(({ name }) => name).join())
+  expect(getMeta(db, 'contract_synced')).toBe(synced.map(({ name }) => name).join())
   expect(getMeta(db, 'repull_tables')).toBeUndefined()
 })
 
