@@ -1,7 +1,7 @@
 import { type AppDatabase, queryAll, updateRows } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import { nowIso } from '../../../core/time'
-import { isJsonObject, parseJsonObject } from '../../../shared/json'
+import { asJsonObject, isJsonObject, parseJsonObject } from '../../../shared/json'
 import { type BillPart, mergeBillLines, sumBillParts } from './bill-parts'
 
 export type OnlineOrder = Row<'online_orders'>
@@ -22,10 +22,7 @@ export interface QrBill {
   voidedReceipts: (Pick<BillReceipt, 'saleId' | 'number' | 'total'> & { voidedAt: string })[]
 }
 
-function storedBill({ bill_json }: OnlineOrder): Record<string, unknown> {
-  const bill = parseJsonObject(bill_json)
-  return isJsonObject(bill) ? bill : {}
-}
+const storedBill = ({ bill_json }: OnlineOrder) => asJsonObject(parseJsonObject(bill_json))
 
 const billMapList = <T>(value: unknown): T[] =>
   Array.isArray(value) ? (value.filter(isJsonObject) as T[]) : []
