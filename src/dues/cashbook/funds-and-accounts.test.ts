@@ -47,7 +47,7 @@ test('opening balances can be corrected until the first report is out', () => {
   expect(computeVivovBalances(db)).toEqual(balances)
 })
 
-test('a month is due for closing once it is over and money has moved', () => {
+test('a month is due for closing once it is over, if the books had begun', () => {
   const { db, context } = group
   moveClock('2025-03-20')
   expect(nextClosingDue(context)).toBeUndefined()
@@ -56,7 +56,7 @@ test('a month is due for closing once it is over and money has moved', () => {
     `INSERT INTO account_transactions (id, account_id, at, direction, amount, category, created_at)
      VALUES ('x', '${id}', '2025-03-20T02:00:00.000Z', 'IN', 5, 'OTHER_IN', '')`,
   )
-  expect(nextClosingDue(context)).toBe('2025-02')
+  expect(nextClosingDue(context)).toBeUndefined()
   moveClock('2025-04-01T00:00')
   expect(nextClosingDue(context)).toBe('2025-03')
   upsertVivovClosing(db, '2025-03', { status: 'DRAF' })

@@ -1,8 +1,10 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import { startOfDay } from '../../../group/days'
 import { currentGroupKind, inTheseBooks } from '../../../group/group-kind'
 import { canManageVivov, canSeeFinance } from '../../../group/rights'
 import { presentMonth, todayKeyInZone } from '../../../group/settings'
+import { addDaysToKey } from '../../../shared/dates'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import {
   nextPeriodKey,
@@ -55,7 +57,7 @@ const cashBookMonthEntries = (db: AppDatabase, month: string): CashBookEntry[] =
 const sumOfKind = (entries: readonly CashBookEntry[], kind: 'IN' | 'OUT'): number =>
   entries.reduce((sum, entry) => (entry.kind === kind ? sum + entry.amount : sum), 0)
 
-/** The period whose books should be closed now, if one should. */
+/** The period whose books should be closed now, if one should: none that was over before they began. */
 export function nextClosingDue(context: ServiceContext): string | undefined {
   if (!canSeeFinance(context)) return undefined
   const { db } = context
@@ -63,17 +65,18 @@ export function nextClosingDue(context: ServiceContext): string | undefined {
   const today = todayKeyInZone(db)
   const latest = latestPublishedPeriod(db, kind)
   const due = latest ? nextPeriodKey(latest) : previousPeriodKey(periodKeyOf(today, kind))
-  const isOver = periodDateRange(due).last < today
-  return isOver && (latest || hasMoneyMoved(db)) ? due : undefined
+  const { last } = periodDateRange(due)
+  return last < today && (latest || hasMoneyMoved(db, last)) ? due : undefined
 }
 
 export const closingPeriodKind = (db: AppDatabase): PeriodKind => groupKindEntry(currentGroupKind(db)).closing
 
-/** Whether the cash book has any entry. */
-const hasMoneyMoved = (db: AppDatabase): boolean =>
+/** Whether the cash book has any entry up to the end of that day. */
+const hasMoneyMoved = (db: AppDatabase, upTo: string): boolean =>
   queryOne(
     db,
-    `SELECT 1 WHERE EXISTS (SELECT 1 FROM account_transactions WHERE ${onTheseAccounts(db)})
+    `SELECT 1 WHERE EXISTS (SELECT 1 FROM account_transactions WHERE at < ?1 AND ${onTheseAccounts(db)})
        OR EXISTS (SELECT 1 FROM vivov_fund_moves m JOIN vivov_funds f ON f.id IN (m.from_fund_id, m.to_fund_id)
-         WHERE m.deleted_at IS NULL AND ${inTheseBooks(db, 'f.location_id')})`,
+         WHERE m.at < ?1 AND m.deleted_at IS NULL AND ${inTheseBooks(db, 'f.location_id')})`,
+    [startOfDay(db, addDaysToKey(upTo, 1))],
   ) !== undefined
