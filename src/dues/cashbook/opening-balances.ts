@@ -1,28 +1,50 @@
 import { requireActiveCashAccount } from '../../cash/accounts'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, queryOne, reviseRow } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne, reviseRow } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { newInvalidError } from '../../shared/errors'
 import { closingWords } from '../../shared/labels/closings'
 import { formatRupiah } from '../../shared/money'
+import type { BalanceSums, BookSums } from '../ledger/balance-sums'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
-import { generalFundId, listActiveFunds, listBookCashAccounts } from '../ledger/funds'
+import { generalFundId, listActiveFunds, listBookCashAccounts, onTheseAccounts } from '../ledger/funds'
 
 /** Rupiah by the id of an account or a fund. */
 type Amounts = Readonly<Record<string, number>>
 
-/** What the group held, and for what, before it used the program. */
+/** What the group held, and for what, before it used the program: also what its old cash book brought. */
 export function loadOpeningBalances(context: ServiceContext) {
   requirePermission(context, 'settings.manage')
   const { db } = context
-  const byAccount = openingByAccount(db)
-  const byFund = openingByFund(db)
+  const oldBook = oldBookChanges(db)
+  const held = (
+    places: readonly { id: string; name: string }[],
+    opening: BalanceSums,
+    changes: BalanceSums,
+  ) => places.map(({ id, name }) => ({ id, name, amount: (opening.get(id) ?? 0) + (changes.get(id) ?? 0) }))
   return {
-    accounts: listBookCashAccounts(db).map(({ id, name }) => ({ id, name, amount: byAccount.get(id) ?? 0 })),
-    funds: listActiveFunds(db).map(({ id, name }) => ({ id, name, amount: byFund.get(id) ?? 0 })),
+    accounts: held(listBookCashAccounts(db), openingByAccount(db), oldBook.accounts),
+    funds: held(listActiveFunds(db), openingByFund(db), oldBook.funds),
+    hasOldBook: oldBook.accounts.size > 0,
+  }
+}
+
+/** By how much the rows of the old cash book changed each account and fund after their opening balances. */
+function oldBookChanges(db: AppDatabase): BookSums {
+  const sums = (sql: string): BalanceSums =>
+    new Map(queryAll<{ id: string; amount: number }>(db, sql).map(({ id, amount }) => [id, amount]))
+  return {
+    accounts: sums(
+      `SELECT account_id AS id, sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END) AS amount
+       FROM account_transactions WHERE ref_type = 'vivov_import' AND ${onTheseAccounts(db)} GROUP BY account_id`,
+    ),
+    funds: sums(
+      `SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links
+       WHERE fee_code = 'IMPOR' AND deleted_at IS NULL GROUP BY fund_id`,
+    ),
   }
 }
 
@@ -42,20 +64,33 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
       `Jumlah saldo awal pos dana (${formatRupiah(inFunds)}) harus sama dengan jumlah akun kas (${formatRupiah(onAccounts)})`,
     )
   }
+  const oldBook = oldBookChanges(db)
   inTransaction(db, () => {
     for (const [id, amount] of Object.entries(accounts)) {
-      requireActiveCashAccount(db, id)
-      reviseRow(db, 'cash_accounts', id, { opening_balance: amount })
+      const { name } = requireActiveCashAccount(db, id)
+      const opening = beforeOldBook(amount, oldBook.accounts.get(id), name, 'Pindah akun kas')
+      reviseRow(db, 'cash_accounts', id, { opening_balance: opening })
     }
     const before = openingByFund(db)
+    const names = new Map(listActiveFunds(db).map(({ id, name }) => [id, name]))
     for (const [fundId, amount] of Object.entries(funds)) {
-      const difference = amount - (before.get(fundId) ?? 0)
+      const opening = beforeOldBook(amount, oldBook.funds.get(fundId), names.get(fundId), 'Pindah pos dana')
+      const difference = opening - (before.get(fundId) ?? 0)
       if (difference === 0) continue
       const id = nextOpeningLinkId(db, fundId)
       insertCashLink(context, { id, fundId, amount: difference, feeCode: 'SALDO_AWAL' })
     }
     insertAuditLog(db, user.id, 'VIVOV_OPENING', 'cash_accounts', { after: { accounts, funds } })
   })
+}
+
+/** What is stored is the balance before all entries, and the old cash book's rows are such. */
+function beforeOldBook(amount: number, change = 0, name = '', moveForm = ''): number {
+  if (amount < change)
+    throw newInvalidError(
+      `Menurut buku kas lama, isi "${name}" paling sedikit ${formatRupiah(change)}. Kalau uangnya sudah di tempat lain, catat lewat "${moveForm}".`,
+    )
+  return amount - change
 }
 
 /**
@@ -93,7 +128,12 @@ export const hasPublishedClosing = (db: AppDatabase): boolean =>
  * could be told late: changed now, they would be missing in all reports.
  */
 export function requireNoReportWithChair(db: AppDatabase): void {
-  const sent =
-    'SELECT 1 FROM vivov_closings WHERE snapshot_json IS NOT NULL AND deleted_at IS NULL AND location_id = ?'
-  if (queryOne(db, sent, [requireStoreLocationId(db)])) throw newInvalidError(closingWords.withChair)
+  if (hasReportWithChair(db)) throw newInvalidError(closingWords.withChair)
 }
+
+export const hasReportWithChair = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    'SELECT 1 FROM vivov_closings WHERE snapshot_json IS NOT NULL AND deleted_at IS NULL AND location_id = ?',
+    [requireStoreLocationId(db)],
+  ) !== undefined

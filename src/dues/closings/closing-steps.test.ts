@@ -166,7 +166,7 @@ test('no difference is booked behind a report that is out already', () => {
 test('the opening balances stay as they are while the chair has the first report', () => {
   const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;')
   const changes = [
-    () => saveOpeningBalances(g.context, { [g.cash]: 600_000, [g.bank]: 0 }, { [g.general]: 600_000 }),
+    () => saveOpeningBalances(g.context, { [g.cash]: 0, [g.bank]: 0 }, { [g.general]: 0 }),
     () => importOldCashBook(g.context, oldBook, g.cash),
   ]
   sendClosingForReview(g.treasurer, APRIL)
@@ -174,5 +174,5 @@ test('the opening balances stay as they are while the chair has the first report
   requestClosingFix(g.chair, APRIL, 'Saldo awal salah')
   for (const change of changes) change()
   publishClosing(g.treasurer, APRIL, skipping)
-  expect(loadClosingReport(g.treasurer, APRIL).closing.total).toBe(850_000)
+  expect(loadClosingReport(g.treasurer, APRIL).closing.total).toBe(250_000)
 })

@@ -1,6 +1,8 @@
 import type { BillPayment } from '../../billing/invoices'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
+import { activeDeviceCode, loadSyncSettings } from '../../core/sync-settings'
+import { arisanGroupLocationId } from '../../group/group-kind'
 import { voidShortfallId } from '../../sales/corrections/void'
 import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
@@ -30,10 +32,13 @@ export function withdrawRivals(
   if (table === 'vivov_closings' && pulled.status === 'TERBIT')
     withdrawReport(db, id, String(pulled.text_hash))
   if (table === 'vivov_link_requests') withdrawAcceptance(db, id, pulled.payload_json)
+  if (table === 'cash_accounts' && pulled.opening_balance) yieldToBeginning(db, pulled.location_id, false)
   if (table === 'shifts' && pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
   if (!isNew) return
   if (table === 'vivov_box_counts') withdrawBoxCorrections(db, id, String(pulled.at))
   if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
+  if (table === 'account_transactions' && pulled.ref_type === 'vivov_import')
+    yieldToBeginning(db, locationOfAccount(db, pulled.account_id), true)
   if (table === 'refunds') yieldToReturn(db, id, String(pulled.sale_id), Number(pulled.total))
   if (table === 'account_transactions' && pulled.ref_type === 'sale_void')
     withdrawReturns(db, String(pulled.ref_id))
@@ -122,6 +127,45 @@ function yieldToReturn(db: AppDatabase, refundId: string, saleId: string, total:
   updateRows(db, 'sales', returned, 'id = ?', [saleId])
   execute(db, 'UPDATE sale_items SET refunded_qty_milli = qty_milli WHERE sale_id = ?', [saleId])
 }
+
+/**
+ * The books begin once, with typed opening balances or with one old cash book: both tell of the same money. What two
+ * phones typed is merged instead.
+ */
+function yieldToBeginning(db: AppDatabase, pulledFor: unknown, isOldBook: boolean): void {
+  const arisan = arisanGroupLocationId(db)
+  const isArisans = (location: unknown) => arisan !== undefined && location === arisan
+  const isSameBook = (row: { location_id: string | null }) =>
+    isArisans(row.location_id) === isArisans(pulledFor)
+  const mine = listUnheardBeginning(db).filter(isSameBook)
+  if (mine.length === 0 || !(isOldBook || mine.some(link => link.fee_code === 'IMPOR'))) return
+  for (const { id } of mine) {
+    withdrawEntries(db, ['vivov_import'], id)
+    withdraw(db, 'vivov_cash_links', 'id = ?', id)
+  }
+  const accounts = queryAll<Row<'cash_accounts'>>(db, 'SELECT * FROM cash_accounts').filter(isSameBook)
+  for (const { id, created_at } of accounts) {
+    // Dated back, so that the pulled amount counts as the later.
+    const nothing = { opening_balance: 0, updated_at: created_at }
+    if (isWaiting(db, 'cash_accounts', id)) updateRows(db, 'cash_accounts', nothing, 'id = ?', [id])
+  }
+}
+
+/** What this phone wrote since it last met the others: after switching on again, rows that they know wait too. */
+const listUnheardBeginning = (db: AppDatabase) =>
+  queryAll<{ id: string; fee_code: string; location_id: string | null }>(
+    db,
+    `SELECT l.id, l.fee_code, f.location_id FROM sync_outbox o
+     JOIN vivov_cash_links l ON l.id = o.row_id JOIN vivov_funds f ON f.id = l.fund_id
+     WHERE o.table_name = 'vivov_cash_links' AND l.fee_code IN ('SALDO_AWAL', 'IMPOR')
+       AND l.device_code = ? AND l.created_at >= ?`,
+    [activeDeviceCode(db) ?? null, loadSyncSettings(db).lastPullAt ?? ''],
+  )
+
+const locationOfAccount = (db: AppDatabase, id: unknown) =>
+  queryOne<{ location_id: string | null }>(db, 'SELECT location_id FROM cash_accounts WHERE id = ?', [
+    String(id),
+  ])?.location_id
 
 /** Those made from the list of sales: the refund of a cancelled payment goes with its cancellation. */
 function withdrawReturns(db: AppDatabase, saleId: string): void {

@@ -2,13 +2,13 @@ import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { requireVivovManage } from '../../../group/rights'
 import { listBookCashAccounts } from '../../ledger/funds'
-import { oldBookImportBlock } from '../old-book/import-old-book'
+import { oldBookHindrance } from '../old-book/import-old-book'
 import { oldBookProblemMessages } from '../old-book/old-book-rows'
 import { planOldBookImport } from '../old-book/plan-old-book'
 
 export function loadOldBookPage(context: ServiceContext) {
   requireVivovManage(context)
-  return { block: oldBookImportBlock(context.db), accounts: listBookCashAccounts(context.db) }
+  return { hindrance: oldBookHindrance(context), accounts: listBookCashAccounts(context.db) }
 }
 
 /** What an officer is shown of a file before anything is saved. */

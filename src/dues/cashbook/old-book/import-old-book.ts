@@ -2,16 +2,18 @@ import { insertAccountTransaction, requireActiveCashAccount } from '../../../cas
 import { insertAuditLog } from '../../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, reviseRow } from '../../../core/database'
 import { actIds, stableIdFromKey } from '../../../core/ids'
-import type { ServiceContext } from '../../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { groupZoneNoonTimestamp } from '../../../group/days'
 import { inTheseBooks } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
+import { closingWords } from '../../../shared/labels/closings'
+import { openingByAccount } from '../../ledger/cash-book'
 import { insertCashLink } from '../../ledger/cash-links'
 import { onTheseAccounts } from '../../ledger/funds'
-import { hasPublishedClosing, requireNoReportWithChair } from '../opening-balances'
+import { hasPublishedClosing, hasReportWithChair, requireNoReportWithChair } from '../opening-balances'
 import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
 import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
 
@@ -40,16 +42,31 @@ const hasImportedOpenings = (db: AppDatabase): boolean =>
 
 const importedOpeningId = (fundId: string): string => stableIdFromKey(`vivov-import-opening|${fundId}`)
 
+/**
+ * The same, and what an officer can clear away: the book brings its own opening balances, and with typed ones beside
+ * them the money would count twice.
+ */
+export function oldBookHindrance(context: ServiceContext): string | undefined {
+  const { db } = context
+  const block = oldBookImportBlock(db)
+  if (block || openingByAccount(db).size === 0) return block
+  if (hasReportWithChair(db)) return closingWords.withChair
+  const clear = hasPermission(context, 'settings.manage')
+    ? 'Kosongkan dulu "Saldo awal" di tab Kas'
+    : 'Minta pemilik atau admin mengosongkan "Saldo awal"'
+  return `Saldo awal sudah diisi. Buku kas lama membawa saldonya sendiri, jadi uangnya akan terhitung dua kali. ${clear}, lalu impor.`
+}
+
 /** Once, and all of it or nothing; answers how many dated rows it wrote. */
 export function importOldCashBook(context: ServiceContext, file: ImportTable, accountId: string): number {
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
-    const block = oldBookImportBlock(db)
-    if (block) throw newInvalidError(block)
+    const hindrance = oldBookHindrance(context)
+    if (hindrance) throw newInvalidError(hindrance)
     const plan = planOldBookImport(context, file)
     requireSavable(plan)
-    const { opening_balance } = requireActiveCashAccount(db, accountId)
+    requireActiveCashAccount(db, accountId)
     const { movements, months } = plan
     const opening = openingTotal(plan)
     if (opening !== 0) requireNoReportWithChair(db)
@@ -62,12 +79,12 @@ export function importOldCashBook(context: ServiceContext, file: ImportTable, ac
         feeCode: 'SALDO_AWAL',
         ...firstDay,
       })
-    if (opening !== 0)
-      reviseRow(db, 'cash_accounts', accountId, { opening_balance: opening_balance + opening })
     for (const [index, row] of movements.entries()) {
       context.progress(index, movements.length)
       insertOldMovement(context, row, accountId)
     }
+    // Last: by the rows before it, another phone knows that an old book brings this amount.
+    if (opening !== 0) reviseRow(db, 'cash_accounts', accountId, { opening_balance: opening })
     insertAuditLog(db, user.id, 'VIVOV_CASH_IMPORT', 'vivov_cash_links', {
       after: {
         entries: movements.length,

@@ -5,6 +5,7 @@ import { aCsvFile, aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { computeVivovBalances } from '../../ledger/balances'
 import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
+import { saveOpeningBalances } from '../opening-balances'
 import { recordOtherIncome } from '../other-income'
 import { importOldCashBook } from './import-old-book'
 import { planOldBookImport } from './plan-old-book'
@@ -58,6 +59,33 @@ test('a file of opening rows alone counts as the import too', async () => {
   expect(await ask('cashbook', 'importOldBook', file, accountId)).toBe(0)
   await expect(ask('cashbook', 'importOldBook', file, accountId)).rejects.toThrow('sudah pernah diimpor')
   expect(computeVivovBalances(db).total).toBe(1500)
+})
+
+test('opening balances and the old book never count the same money twice', async () => {
+  const { db, context, ask, accountId } = await inOctober()
+  const bankId = listBookCashAccounts(db)[1].id
+  const fundId = generalFundId(db)!
+  const file = aCsvFile(titles, ';Saldo awal;700;;', '1/7/2026;Iuran;500;;', '2/7/2026;Air;;200;')
+  saveOpeningBalances(context, { [accountId]: 900, [bankId]: 100 }, { [fundId]: 1000 })
+  await expect(ask('cashbook', 'importOldBook', file, accountId)).rejects.toThrow(
+    'Kosongkan dulu "Saldo awal"',
+  )
+  expect(await ask('cashbook', 'tab')).toMatchObject({ canImportOldBook: true, balances: { total: 1000 } })
+
+  saveOpeningBalances(context, { [accountId]: 0, [bankId]: 0 }, { [fundId]: 0 })
+  await ask('cashbook', 'importOldBook', file, accountId)
+  const { accounts, funds } = await ask('cashbook', 'openingBalances')
+  expect([accounts[0], funds[0]]).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
+
+  saveOpeningBalances(context, { [accountId]: 900, [bankId]: 150 }, { [fundId]: 1050 })
+  expect(computeVivovBalances(db)).toMatchObject({
+    total: 1050,
+    accounts: [{ balance: 900 }, { balance: 150 }],
+    funds: [{ balance: 1050 }, {}, {}],
+  })
+  expect(() => saveOpeningBalances(context, { [accountId]: 100, [bankId]: 950 }, { [fundId]: 1050 })).toThrow(
+    'Pindah akun kas',
+  )
 })
 
 test('two phones that take the same file write the same records, and equal rows stay two', async () => {

@@ -48,6 +48,7 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
       <Text tone="muted">
         Isi uang kelompok sebelum memakai aplikasi: di tangan Bendahara, di rekening, dan bagiannya per pos
         dana. Jumlah keduanya harus sama.
+        {before.hasOldBook && ' Uang dari buku kas lama sudah termasuk.'}
       </Text>
       <SectionHeader title="Akun kas" />
       {before.accounts.map(({ id, name }) => (

@@ -27,7 +27,7 @@ const template = { build: () => ask('cashbook', 'oldBookTemplate'), subject: 'Te
 type HeldFile = Answer<'cashbook', 'previewOldBook'> & { file: NamedFile }
 
 export function OldBookImportScreen() {
-  const { block, accounts } = useAnswer('cashbook', 'oldBook')
+  const { hindrance, accounts } = useAnswer('cashbook', 'oldBook')
   const [held, hold] = useState<HeldFile>()
   const [chosenAccount, chooseAccount] = useState<string | null>(null)
   const [saved, setSaved] = useState<number>()
@@ -71,7 +71,7 @@ export function OldBookImportScreen() {
       title="Impor buku kas lama"
       guide={oldBookImportGuide}
       template={template}
-      onFile={block ? undefined : show}
+      onFile={hindrance ? undefined : show}
       save={saveArea}
       file={held?.file}
       testId="old-book-import"
@@ -81,7 +81,7 @@ export function OldBookImportScreen() {
           {saved} baris buku kas lama tersimpan. Bulan lama bisa ditutup di Laporan.
         </NoticeCard>
       )}
-      {block && saved === undefined && !save.busy && <NoticeCard tone="info">{block}</NoticeCard>}
+      {hindrance && saved === undefined && !save.busy && <NoticeCard tone="info">{hindrance}</NoticeCard>}
       {held && <Findings {...held} />}
     </SheetImportPage>
   )
