@@ -1,3 +1,4 @@
+import { unmarkFormula } from './csv-formulas'
 import { noColumns, type TabularRow } from './tabular-row'
 
 const delimiters = [',', ';', '\t']
@@ -32,7 +33,12 @@ export function parseCsvRows(text: string): TabularRow[] {
   let rowNumber = 1
 
   const endRow = () => {
-    rows.push({ rowNumber, cells: [...cells, field], numericCells: noColumns, dateCells: noColumns })
+    rows.push({
+      rowNumber,
+      cells: [...cells, field].map(unmarkFormula),
+      numericCells: noColumns,
+      dateCells: noColumns,
+    })
     cells = []
     field = ''
   }

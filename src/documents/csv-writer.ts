@@ -1,3 +1,5 @@
+import { markFormula } from './csv-formulas'
+
 export type CsvCell = string | number
 
 /** For other programs: with commas. */
@@ -16,6 +18,6 @@ function joinRows(rows: readonly CsvCell[][], cell: (value: CsvCell) => string, 
 }
 
 function quoteWhen(special: RegExp, value: CsvCell): string {
-  const text = String(value)
+  const text = typeof value === 'string' ? markFormula(value) : String(value)
   return special.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
