@@ -2,13 +2,13 @@ import { insertAuditLog } from '../../../core/audit-log'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { buildSingleSheetXlsx, type XlsxCell } from '../../../documents/xlsx-writer'
 import { addDaysToKey } from '../../../shared/dates'
+import { oldBookColumnWidths } from '../../cashbook/old-book/old-book-rows'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry, MoneyEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, TITIPAN } from '../../ledger/funds'
 
 const titles = ['tanggal', 'keterangan', 'masuk', 'keluar', 'pos_dana']
-const widths = [12, 44, 12, 12, 22]
 
 /** The cash book of these days, fund by fund, in the columns in which an old cash book is imported. */
 export function buildCashBookXlsx(
@@ -35,7 +35,7 @@ export function buildCashBookXlsx(
   insertAuditLog(db, user.id, 'VIVOV_CASH_EXPORT', 'vivov_cash_links', {
     after: { from: first, to: last, rows: opening.length + entries.length },
   })
-  return buildSingleSheetXlsx('Buku kas', [titles, ...opening, ...entries], widths)
+  return buildSingleSheetXlsx('Buku kas', [titles, ...opening, ...entries], oldBookColumnWidths)
 }
 
 /** What one fund gained, or lost (below 0). */
