@@ -180,8 +180,9 @@ test.each<[string, string, (string | number)[][]]>([
   expect(rowsOf(text)).toEqual(rows)
 })
 
-test('reads text that is not UTF-8 as Latin letters', () => {
-  expect(rowsOf(Buffer.from('Café;Ñ', 'latin1'))).toEqual([[1, 'Café', 'Ñ']])
+test('reads text that is not UTF-8 as a Windows program wrote it', () => {
+  const text = Buffer.from('Café;Ma\x92ruf', 'latin1')
+  expect(rowsOf(text)).toEqual([[1, 'Café', 'Ma’ruf']])
 })
 
 // What is refused
@@ -202,6 +203,11 @@ test.each<[name: string, content: string | Uint8Array, message: string]>([
   ['data.xlsx', 'Nama', 'File .xlsx rusak atau bukan file Excel'],
   ['data.pdf', 'Nama', 'Pilih file .xlsx atau .csv'],
   ['data.xlsx', buildZipArchive([]), 'File .xlsx rusak (workbook tidak ada)'],
+  [
+    'data.ods',
+    buildZipArchive([{ name: 'content.xml', data: utf8('<office:document-content/>') }]),
+    'Pilih file .xlsx atau .csv',
+  ],
   [
     'data.xlsx',
     buildZipArchive([{ name: 'xl/workbook.xml', data: utf8('<workbook/>') }]),

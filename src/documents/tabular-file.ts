@@ -1,7 +1,7 @@
 import type { ServiceContext } from '../core/service-context'
 import { formatGroupedInt } from '../shared/money'
 import { parseCsvRows } from './csv-reader'
-import { newFileError } from './file-error'
+import { newFileError, wrongKindOfFile } from './file-error'
 import type { TabularRow } from './tabular-row'
 import { readXlsxRows } from './xlsx-reader'
 
@@ -36,7 +36,7 @@ export function readTabularFile(
     return tabularFromRows(readXlsxRows(bytes, progress), 'xlsx')
   }
   if (extension === 'xlsx') throw newFileError('File .xlsx rusak atau bukan file Excel')
-  if (extension !== 'csv' && extension !== 'txt') throw newFileError('Pilih file .xlsx atau .csv')
+  if (extension !== 'csv' && extension !== 'txt') throw newFileError(wrongKindOfFile)
   return tabularFromRows(parseCsvRows(decodeImportText(bytes)), 'csv')
 }
 
@@ -66,13 +66,14 @@ function tabularFromRows(rows: Iterable<TabularRow>, sourceKind: 'csv' | 'xlsx')
   }
 }
 
-/** Programs that don't write UTF-8 mostly write a Latin alphabet, one byte a letter. */
+/** Programs that don't write UTF-8 mostly write as Windows does, one byte a letter. */
 function decodeImportText(bytes: Uint8Array): string {
   const hasByteOrderMark = bytes[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
   const text = hasByteOrderMark ? bytes.subarray(3) : bytes
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(text)
   } catch {
-    return Array.from(text, byte => String.fromCharCode(byte)).join('')
+    // As a stream: else some versions of Node, where the tests run, read it as Latin-1.
+    return new TextDecoder('windows-1252').decode(text, { stream: true })
   }
 }

@@ -1,4 +1,4 @@
-import { newFileError } from './file-error'
+import { newFileError, wrongKindOfFile } from './file-error'
 import {
   excelSerialToDate,
   isBuiltInDateFormat,
@@ -45,6 +45,8 @@ const values = xmlElementFinder('v')
 export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): Iterable<TabularRow> {
   const entries = readZipEntries(bytes)
   const workbookXml = readXlsxEntryText(entries, 'xl/workbook.xml')
+  // An OpenDocument file (.ods) is an archive too.
+  if (entries.has('content.xml')) throw newFileError(wrongKindOfFile)
   if (workbookXml === '') throw newFileError('File .xlsx rusak (workbook tidak ada)')
   const sheetName = chooseSheet(entries, workbookXml)
   const sheet = sheetName ? readXlsxEntryText(entries, sheetName) : ''

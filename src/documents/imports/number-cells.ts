@@ -3,7 +3,7 @@ import { formatMilliQty, roundHalfUp } from '../../shared/numbers'
 import { ImportCellError } from './cell-error'
 
 /*
- * Numbers as people type them: "Rp 15.000", "2,5", "(2.500)". `numeric` says that the spreadsheet stored the cell
+ * Numbers as people type them: "Rp 15.000,-", "2,5", "(2.500)". `numeric` says that the spreadsheet stored the cell
  * as a number: its point is then a decimal point, whatever follows it.
  */
 
@@ -20,7 +20,7 @@ export function parseImportNumber(
   const refuse = (reason: string) => new ImportCellError(`${label} ${reason}: "${text}"`)
   if (numeric) return decimalThousandths(text, refuse)
 
-  const signed = text.replace(/^rp\.?\s*/i, '')
+  const signed = text.replace(/^rp\.?\s*|[.,]-+$/gi, '')
   const negative = /^-(.*)$|^\((.*)\)$/s.exec(signed)
   const digits = (negative ? (negative[1] ?? negative[2]).trim() : signed).replaceAll(' ', '')
   if (/^\d+([.,]\d+)?e[+-]?\d+$/i.test(digits)) {
