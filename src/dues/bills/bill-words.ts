@@ -1,6 +1,6 @@
-import type { AppDatabase } from '../../core/database'
+import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
-import { currentGroupKind } from '../../group/group-kind'
+import { currentGroupKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { groupKindEntry } from '../../shared/group-kinds'
 
@@ -23,9 +23,27 @@ export function billingWords({ db }: ServiceContext): BillingWords {
   }
 }
 
-function draftDay(db: AppDatabase): string {
+/** When a month's bills are made: "tanggal 1". */
+export function draftDay(db: AppDatabase): string {
   const { dueDay, draftDaysBefore } = loadDuesSettings(db)
   return dueDay > draftDaysBefore
     ? `tanggal ${dueDay - draftDaysBefore}`
     : `${draftDaysBefore} hari sebelum jatuh tempo`
 }
+
+/** "tanggal 1 dan jatuh tempo tanggal 10" */
+export function billDays(db: AppDatabase): string {
+  const { dueDay, draftDaysBefore } = loadDuesSettings(db)
+  const and = dueDay > draftDaysBefore ? ' dan jatuh tempo' : ''
+  return `${draftDay(db)}${and} tanggal ${dueDay}`
+}
+
+/** Stands where no bill is open. */
+export const noOpenBillText = (db: AppDatabase): string =>
+  queryOne(
+    db,
+    `SELECT 1 FROM bill_invoices WHERE app = 'VIVOV' AND status = 'PAID' AND deleted_at IS NULL
+       AND ${inTheseBooks(db, 'location_id')} LIMIT 1`,
+  )
+    ? 'Semua tagihan yang terbit sudah lunas.'
+    : 'Belum ada tagihan yang terbit.'

@@ -22,7 +22,7 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { loadUnpaidBills } from './answers/unpaid-bills'
-import { billingWords } from './bill-words'
+import { billDays, billingWords } from './bill-words'
 import { listDuesBillPeriods, requireDuesInvoiceRow } from './dues-invoices'
 import { markInvoiceSent } from './issue-bills'
 import { loadBill } from './kit-invoices'
@@ -160,10 +160,11 @@ test('a draft whose fees fell under its discount waits; a bill of nothing asks f
 })
 
 test.each([
-  [28, 'tanggal 19'],
-  [5, '9 hari sebelum jatuh tempo'],
-])('with due day %i drafts are promised for "%s"', (dueDay, words) => {
+  [28, 'tanggal 19', 'tanggal 19 dan jatuh tempo tanggal 28'],
+  [5, '9 hari sebelum jatuh tempo', '9 hari sebelum jatuh tempo tanggal 5'],
+])('with due day %i drafts are promised for "%s"', (dueDay, words, days) => {
   saveDuesSettings(group.db, { dueDay })
+  expect(billDays(group.db)).toBe(days)
   expect(billingWords(group.context).draftNote).toContain(`otomatis ${words} untuk`)
 })
 
@@ -291,7 +292,7 @@ test('a bill is reminded of at the latest step that has come, once for all phone
   const [reminder] = due('2024-03-27')
   expect(reminder).toMatchObject({
     stepDays: 15,
-    subtitle: 'Maret 2024: Rp75.000, 15 hari lewat jatuh tempo',
+    subtitle: 'Maret 2024: Rp75.000, 17 hari lewat jatuh tempo',
   })
   const message = reminderWaText(group.context, march)
   expect(message).toContain('vivov RT 05 Griya Melati bulan Maret 2024 Rp75.000 belum tercatat')

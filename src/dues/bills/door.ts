@@ -10,7 +10,7 @@ import {
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
-import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
+import { loadPayerList, loadPaymentForm } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
 import { issueBill, issueReadyBills, markInvoiceSent } from './issue-bills'
 import { listBillsById } from './kit-invoices'
@@ -33,7 +33,7 @@ export const bills = {
   /** Only once the chat or the share sheet has opened. */
   markSent: write(markInvoiceSent),
 
-  owingPayers: read(listOwingPayers),
+  owingPayers: read(loadPayerList),
   paymentForm: read(loadPaymentForm),
   pay: write(payMemberInvoices),
   cancelPayment: write(cancelBillPayment),

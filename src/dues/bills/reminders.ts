@@ -5,7 +5,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
-import { addDaysToKey } from '../../shared/dates'
+import { addDaysToKey, daysBetween, parseIsoDate } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
 import { payerLabel } from './kit-invoices'
@@ -54,14 +54,16 @@ function withoutSent(db: AppDatabase, candidates: readonly ReminderCandidate[]):
 /** Today's reminders, of the open bills that the officer may see and in their order. */
 export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoiceRow[]): BillReminderItem[] {
   const candidates = new Map(listDueReminders(db).map(candidate => [candidate.invoiceId, candidate]))
+  const today = parseIsoDate(todayKeyInZone(db))
   return openBills.flatMap(row => {
     const candidate = candidates.get(row.invoice.id)
     if (!candidate) return []
     const rest = formatRupiah(unpaidRest(row.invoice))
+    const daysLate = daysBetween(parseIsoDate(row.invoice.due_on), today)
     return {
       ...candidate,
       title: payerLabel(row.memberCode, row.name),
-      subtitle: `${row.periodLabel}: ${rest}, ${candidate.stepDays} hari lewat jatuh tempo`,
+      subtitle: `${row.periodLabel}: ${rest}, ${daysLate} hari lewat jatuh tempo`,
     }
   })
 }

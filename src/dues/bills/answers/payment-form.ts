@@ -6,7 +6,7 @@ import { canAccessMemberBlock, requireServedBlock } from '../../../group/collect
 import { unlessRefused } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
-import { billingWords } from '../bill-words'
+import { billingWords, noOpenBillText } from '../bill-words'
 import { listOpenDuesInvoices, ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../dues-invoices'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
@@ -19,6 +19,11 @@ export interface OwingPayer {
   bills: number
   rest: number
 }
+
+export const loadPayerList = (context: ServiceContext) => ({
+  payers: listOwingPayers(context),
+  noBillText: noOpenBillText(context.db),
+})
 
 /** Everybody who owes something, the oldest debt first. */
 export function listOwingPayers(context: ServiceContext): OwingPayer[] {

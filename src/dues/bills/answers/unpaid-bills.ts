@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { todayKeyInZone } from '../../../group/settings'
 import { daysBetween, parseIsoDate } from '../../../shared/dates'
+import { noOpenBillText } from '../bill-words'
 import { listOpenDuesInvoices } from '../dues-invoices'
 import { toKitInvoices } from '../kit-invoices'
 import { listReminderItems } from '../reminders'
@@ -24,6 +25,7 @@ export function loadUnpaidBills(context: ServiceContext) {
   const open = toKitInvoices(context, rows)
   return {
     reminders: listReminderItems(context.db, rows),
+    noBillText: noOpenBillText(context.db),
     total: open.reduce((total, { rest }) => total + rest, 0),
     buckets: agingBuckets
       .map(bucket => ({

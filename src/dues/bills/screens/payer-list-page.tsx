@@ -12,7 +12,7 @@ import { PaymentPage } from './payment-page'
 
 /** Who is paying: the oldest debt first. */
 export function PayerListPage({ close }: { close: Close<void> }) {
-  const payers = useAnswer('bills', 'owingPayers')
+  const { payers, noBillText } = useAnswer('bills', 'owingPayers')
   const take = async (memberId: string) => {
     const paid = await push<true>(leave => <PaymentPage start={{ memberId }} isChosen close={leave} />)
     if (paid) close()
@@ -29,7 +29,7 @@ export function PayerListPage({ close }: { close: Close<void> }) {
   return (
     <PageFrame title="Terima pembayaran">
       {payers.length === 0 ? (
-        <EmptyStateText text="Semua tagihan yang terbit sudah lunas." />
+        <EmptyStateText text={noBillText} />
       ) : (
         <>
           <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>

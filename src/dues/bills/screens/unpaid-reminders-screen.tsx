@@ -19,12 +19,12 @@ type Unpaid = Answer<'bills', 'unpaid'>
 
 /** Money that is still owed: whom to remind today, then every open bill by how late it is. */
 export function UnpaidRemindersScreen() {
-  const { reminders, total, buckets } = useAnswer('bills', 'unpaid')
+  const { reminders, total, buckets, noBillText } = useAnswer('bills', 'unpaid')
   return (
     <PageFrame title="Belum bayar & pengingat" testId="unpaid-list">
       <Reminders reminders={reminders} />
       <SectionHeader title={`Belum bayar · ${formatRupiah(total)}`} />
-      {buckets.length === 0 && <EmptyStateText text="Semua tagihan yang terbit sudah lunas." />}
+      {buckets.length === 0 && <EmptyStateText text={noBillText} />}
       {buckets.map(({ code, label, bills }) => (
         <Bucket key={code} label={`${label} (${bills.length})`} bills={bills} />
       ))}

@@ -69,6 +69,16 @@ test("a relief waits for the chair, then lowers its months' bills", async () => 
     [],
   ])
   expect(() => rejectVivovRelief(treasurer, id, '')).toThrow('Keringanan ini sudah disetujui')
+  const shown = (month: string) => {
+    moveClock(`${month}-02`)
+    const { reliefs, ending } = loadReliefList(treasurer)
+    return [reliefs[0].status, reliefs[0].canEnd, ending.length]
+  }
+  expect(['2025-10', '2025-11', '2025-12'].map(shown)).toEqual([
+    ['DISETUJUI', true, 1],
+    ['DISETUJUI', false, 1],
+    ['BERAKHIR', false, 0],
+  ])
 })
 
 test('a request is checked, and keeps only what belongs to its form', async () => {
@@ -123,5 +133,6 @@ test.each([
   moveClock(`${month}-25`)
   endVivovRelief(treasurer, id)
   expect(getVivovRelief(db, id)).toMatchObject({ status, untilPeriod })
+  expect(loadReliefList(owner)).toMatchObject({ reliefs: [{ status: 'BERAKHIR', canEnd: false }], ending: [] })
   for (const [billed, count] of Object.entries(discounts)) expect(discountsIn(billed)).toHaveLength(count)
 })

@@ -28,13 +28,17 @@ export interface VivovRelief {
   reason: string
   requestedBy: string | null
   approvedBy: string | null
+  /** An approved one keeps this status when it is over. */
   status: ReliefStatus
+  /** An officer ended it; it still covers its last month. */
+  wasEnded: 0 | 1
 }
 
 const SELECT = `SELECT r.id, r.member_id AS memberId, m.code AS memberCode, coalesce(c.name, '') AS contactName,
     r.fee_code AS feeCode, coalesce(f.label, r.fee_code) AS feeLabel, r.mode AS form, r.amount_idr AS amount, r.bps,
     r.from_period AS fromPeriod, r.until_period AS untilPeriod, r.reason, r.requested_by AS requestedBy,
-    r.approved_by AS approvedBy, r.status
+    r.approved_by AS approvedBy, r.status,
+    EXISTS (SELECT 1 FROM audit_logs WHERE entity = 'vivov_reliefs' AND entity_id = r.id AND action = 'VIVOV_RELIEF_END') AS wasEnded
   FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id ${joinContact('m.customer_id')}
     LEFT JOIN vivov_fee_catalog f ON f.code = r.fee_code AND f.location_id = m.location_id AND f.deleted_at IS NULL
   WHERE r.deleted_at IS NULL`
@@ -61,7 +65,8 @@ export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
 export function reliefsEndingSoon(db: AppDatabase): VivovRelief[] {
   const month = presentMonth(db)
   return listVivovReliefs(db, { status: 'DISETUJUI' }).filter(
-    ({ untilPeriod }) => untilPeriod !== null && untilPeriod >= month && untilPeriod <= nextMonthKey(month),
+    ({ untilPeriod, wasEnded }) =>
+      untilPeriod !== null && untilPeriod >= month && untilPeriod <= nextMonthKey(month) && !wasEnded,
   )
 }
 

@@ -5,10 +5,11 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { homeTitle } from '../../../group/group-name'
 import { canSeeFinance, isChair, isCollectorUser, officerRights } from '../../../group/rights'
-import { loadDuesSettings, presentMonth } from '../../../group/settings'
+import { presentMonth } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
+import { billDays } from '../../bills/bill-words'
 import { nextClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
@@ -45,7 +46,7 @@ function loadHomeFigures(context: ServiceContext) {
   return {
     isSetUp,
     month,
-    dueDay: loadDuesSettings(db).dueDay,
+    billDays: billDays(db),
     activeMembers,
     houses: countsHouses ? countPaidMembers(context, month) : undefined,
     bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,

@@ -47,7 +47,7 @@ const MembersCard = (props: HomeCardProps) =>
   props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard {...props} />
 
 function MembersFigure({ home, figures, openTab }: HomeCardProps) {
-  const { activeMembers, houses, month, dueDay } = figures
+  const { activeMembers, houses, month, billDays } = figures
   const word = memberWord(home)
   const figure = `${activeMembers} ${word} aktif`
   const card = { figure, onClick: openTab('members'), testId: 'home-members' }
@@ -66,7 +66,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
   }
   const detail =
     activeMembers > 0
-      ? `Tagihan bulanan dibuat tanggal 1 dan jatuh tempo tanggal ${dueDay}.`
+      ? `Tagihan bulanan dibuat ${billDays}.`
       : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.payer}.`
   return <FigureCard {...card} detail={detail} />
 }

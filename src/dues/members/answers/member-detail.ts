@@ -4,6 +4,7 @@ import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeNames, isCollectorUser } from '../../../group/rights'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
+import { draftDay } from '../../bills/bill-words'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
 import { toKitInvoices } from '../../bills/kit-invoices'
 import { loadMemberLink } from '../../community/links/answers/addresses'
@@ -47,6 +48,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     openTotal: bills
       .filter(({ status }) => isOpenBillStatus(status))
       .reduce((total, { rest }) => total + rest, 0),
+    /** When the next bills are made. */
+    draftDay: draftDay(db),
     canManage: canManageVivov(context),
     canTakePayment: hasPermission(context, 'sales.checkout'),
   }

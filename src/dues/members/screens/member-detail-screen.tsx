@@ -68,7 +68,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
           ))}
         </RowGroup>
       ) : (
-        <EmptyStateText text="Belum ada tagihan. Tagihan bulanan dibuat tanggal 1." />
+        <EmptyStateText text={`Belum ada tagihan. Tagihan bulanan dibuat ${detail.draftDay}.`} />
       )}
       {canManage && <MemberStatusButton member={member} />}
     </PageFrame>

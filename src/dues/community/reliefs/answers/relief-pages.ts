@@ -17,11 +17,17 @@ export type ShownRelief = ReturnType<typeof showRelief>
 /** As this officer may see it, with what they may do. Why somebody needs relief is as private as their name. */
 export function showRelief(context: ServiceContext, relief: VivovRelief) {
   const approvesAlone = relief.status === 'MENUNGGU' && canApproveReliefDirectly(context, relief)
+  const canManage = canManageVivov(context)
+  const month = presentMonth(context.db)
+  const last = relief.untilPeriod ?? month
+  const isOver = relief.status === 'DISETUJUI' && (last < month || relief.wasEnded)
   return {
     ...relief,
+    ...(isOver && { status: 'BERAKHIR' as const }),
     ...(!canSeeNames(context) && { contactName: '', reason: '' }),
     label: reliefLabel(relief),
-    canManage: canManageVivov(context),
+    canManage,
+    canEnd: canManage && relief.status === 'DISETUJUI' && (!relief.untilPeriod || last > month),
     approvesAlone,
     rejectsAlone: approvesAlone || relief.requestedBy === context.user.id,
   }

@@ -33,7 +33,7 @@ function reliefPeriodText({ fromPeriod, untilPeriod }: ShownRelief): string {
 
 /** One relief, with the steps that are open. On the member's own page it doesn't say whose it is. */
 export function ReliefCard({ relief, showMember }: { relief: ShownRelief; showMember?: boolean }) {
-  const { id, memberCode, contactName, label, reason, status, canManage } = relief
+  const { id, memberCode, contactName, label, reason, status, canManage, canEnd } = relief
   return (
     <Card testId={`relief-${id}`}>
       <Stack>
@@ -46,7 +46,7 @@ export function ReliefCard({ relief, showMember }: { relief: ShownRelief; showMe
           <StatusChip label={reliefStatusLabel(status)} {...looks[status]} />
         </Inline>
         {canManage && status === 'MENUNGGU' && <Decision relief={relief} />}
-        {canManage && status === 'DISETUJUI' && <EndButton id={id} />}
+        {canEnd && <EndButton id={id} />}
       </Stack>
     </Card>
   )
