@@ -65,6 +65,16 @@ test('a system role keeps name and position', async () => {
   )
 })
 
+test('a collector keeps the rights to take money, and the editor shows them as fixed', async () => {
+  const { db, ask, roleOf } = await theRoles()
+  const id = roleIdOf(db, 'PETUGAS')
+  const { permissions } = editionConfig.collector
+  const { rights } = await ask('access', 'roleEditor', id)
+  expect(rights.flatMap(({ key, isFixed }) => (isFixed ? key : [])).sort()).toEqual([...permissions].sort())
+  await ask('access', 'saveRole', id, { position: 'PETUGAS', permissions: ['customers.view'] })
+  expect(JSON.parse(roleOf(id).permissions_json)).toEqual(['customers.view', ...permissions])
+})
+
 test('nobody gives rights that they lack', async () => {
   const { as, db, ask, env, make } = await theRoles()
   const manager = as('MANAGER')

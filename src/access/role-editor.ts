@@ -22,7 +22,14 @@ import {
   type RoleGrant,
   raiseForbiddenIfRefused,
 } from './grants'
-import { effectivePosition, isPosition, listRoles, pickablePositions, positionLabel } from './roles'
+import {
+  effectivePosition,
+  fixedRightsOf,
+  isPosition,
+  listRoles,
+  pickablePositions,
+  positionLabel,
+} from './roles'
 
 /** What the group decides about a role; its name follows from the position. */
 export interface RoleInput {
@@ -36,6 +43,7 @@ export function loadRoleEditor(context: ServiceContext, roleId?: string) {
   if (roleId !== undefined && !role) throw newNotFoundError('Role')
   const actor = actorAccess(context)
   const isOwner = actor.systemRole === 'OWNER'
+  const fixed = fixedRightsOf(role?.systemRole)
   return {
     name: role?.name,
     label: role?.label,
@@ -47,7 +55,8 @@ export function loadRoleEditor(context: ServiceContext, roleId?: string) {
     rights: allPermissions.map(key => ({
       key,
       label: permissionLabels[key],
-      held: role?.permissions.includes(key) ?? false,
+      held: fixed.includes(key) || (role?.permissions.includes(key) ?? false),
+      isFixed: fixed.includes(key),
       /** Who may not give a right may still take it away. */
       mayGive: isOwner || actor.permissions.has(key),
     })),
@@ -92,16 +101,12 @@ function createRole(context: ServiceContext, position: PositionCode, permissions
   return id
 }
 
-function updateRole(
-  context: ServiceContext,
-  id: string,
-  chosen: PositionCode,
-  permissions: string[],
-): string {
+function updateRole(context: ServiceContext, id: string, chosen: PositionCode, wanted: string[]): string {
   const { db, user } = context
   const role = queryOne<Row<'roles'>>(db, 'SELECT * FROM roles WHERE id = ?', [id])
   if (!role) throw newNotFoundError('Role')
   if (role.system_role === 'OWNER') throw newInvalidError('Role Pemilik selalu memiliki semua akses')
+  const permissions = [...new Set([...wanted, ...fixedRightsOf(role.system_role)])]
   raiseForbiddenIfRefused(checkRoleEditRules(actorAccess(context), permissions, loadRoleGrant(db, id)))
 
   const oldPosition = effectivePosition(role)

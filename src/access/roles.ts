@@ -4,7 +4,13 @@ import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { AppIdentity } from '../shared/identity'
-import { allPermissions, type PositionCode, positions, type SystemRole } from '../shared/labels/access'
+import {
+  allPermissions,
+  type Permission,
+  type PositionCode,
+  positions,
+  type SystemRole,
+} from '../shared/labels/access'
 
 export interface RoleSummary {
   id: string
@@ -90,6 +96,10 @@ export function positionLabel(code: PositionCode): string {
   const { label } = positions.find(position => position.code === code)!
   return label[0].toUpperCase() + label.slice(1)
 }
+
+/** What no group can take from a role: without it a collector couldn't take money. */
+export const fixedRightsOf = (systemRole: string | null | undefined): readonly Permission[] =>
+  systemRole === editionConfig.collector.role ? editionConfig.collector.permissions : []
 
 /** Collectors take money here, which their preset doesn't let them. */
 export function topUpCollectorRolePermissions(db: AppDatabase): void {

@@ -58,14 +58,14 @@ export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
         <NoticeCard tone="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</NoticeCard>
       )}
       <RowGroup>
-        {role.rights.map(({ key, label, mayGive }) => (
+        {role.rights.map(({ key, label, mayGive, isFixed }) => (
           <CheckRow
             key={key}
             label={label}
-            detail={key}
+            detail={isFixed ? `${key} · selalu dimiliki` : key}
             value={held.includes(key)}
             onChange={on => setHeld(on ? [...held, key] : held.filter(other => other !== key))}
-            disabled={!mayGive && !held.includes(key)}
+            disabled={isFixed || (!mayGive && !held.includes(key))}
             testId={`perm-${key}`}
           />
         ))}

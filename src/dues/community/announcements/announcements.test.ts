@@ -96,13 +96,14 @@ test('a collector may only raise and end an emergency, and only where the group 
   expect(() => closeAnnouncement(collector, createAnnouncement(context, news))).toThrow(refusal)
 })
 
-test("a template names the hour of the group's zone", async () => {
+test("what happens now gets the hour of the group's zone, a meeting that of the writer", async () => {
   const { db } = await aGroup()
   moveClock('2025-03-01T23:30:00Z')
   saveDuesSettings(db, { zone: 'WIT' })
   expect(quickEmergencyAnnouncement(db, 'LISTRIK_AIR').body).toBe(
     '{layanan} mati di lingkungan kita mulai 08.30, perkiraan nyala lagi belum diketahui.',
   )
+  expect(quickEmergencyAnnouncement(db, 'RAPAT').body).toContain('hari {hari}, {tanggal} jam {jam} di')
 })
 
 test('an empty house is a recipient only when it is named', async () => {

@@ -172,9 +172,11 @@ export function quickEmergencyAnnouncement(db: AppDatabase, code: string): Annou
   const template = announcementTemplates.find(template => template.code === code)
   if (!template) throw newNotFoundError('Templat')
   const clock = wallClockInZone(appClock(), loadDuesSettings(db).zone)
+  const now = `${padTwo(clock.getUTCHours())}.${padTwo(clock.getUTCMinutes())}`
+  const isPlanned = template.body.includes('{hari}') // its hour belongs to a day that only the writer knows
   const body = template.body
     .replaceAll('{lokasi}', 'lingkungan kita')
-    .replaceAll('{jam}', `${padTwo(clock.getUTCHours())}.${padTwo(clock.getUTCMinutes())}`)
+    .replaceAll('{jam}', isPlanned ? '{jam}' : now)
     .replaceAll('{perkiraan}', 'belum diketahui')
   return { title: template.title, body, level: template.level, template: code }
 }

@@ -133,6 +133,9 @@ test.each([
   moveClock(`${month}-25`)
   endVivovRelief(treasurer, id)
   expect(getVivovRelief(db, id)).toMatchObject({ status, untilPeriod })
-  expect(loadReliefList(owner)).toMatchObject({ reliefs: [{ status: 'BERAKHIR', canEnd: false }], ending: [] })
+  expect(loadReliefList(owner)).toMatchObject({
+    reliefs: [{ status: 'BERAKHIR', canEnd: false }],
+    ending: [],
+  })
   for (const [billed, count] of Object.entries(discounts)) expect(discountsIn(billed)).toHaveLength(count)
 })
