@@ -79,8 +79,8 @@ export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
       {/* Without it, "Selesai" on a campaign that was just saved reads as the way out of the page. */}
       {rights.canSteer && <SectionHeader title="Akhiri vivov khusus ini" />}
       {leftover && <LeftoverButton campaign={campaign} leftover={leftover} />}
-      {rights.canSteer && <EndButtons id={campaignId} />}
-      {bills && <Bills bills={bills} />}
+      {rights.canSteer && <EndButtons campaign={campaign} />}
+      {bills && <Bills bills={bills} isRunning={campaign.status === 'AKTIF'} />}
       {gifts.length > 0 && (
         <>
           <SectionHeader title={`Sumbangan (${gifts.length})`} />
@@ -128,13 +128,15 @@ function Summary({ campaign: { mandatory, status, purpose, dueOn, progress } }: 
   )
 }
 
-const Bills = ({ bills }: { bills: NonNullable<Detail['bills']> }) => (
+const Bills = ({ bills, isRunning }: { bills: NonNullable<Detail['bills']>; isRunning: boolean }) => (
   <>
     <SectionHeader title={`Tagihan (${bills.length})`} />
     {bills.length > 0 ? (
       <BillList bills={bills} blockWord={null} />
     ) : (
-      <Note>Tidak ada tagihan: semua sasaran bernominal Rp0.</Note>
+      <Note>
+        {isRunning ? 'Tidak ada tagihan: semua sasaran bernominal Rp0.' : 'Tidak ada tagihan yang terbit.'}
+      </Note>
     )}
   </>
 )
@@ -156,6 +158,7 @@ interface LeftoverButtonProps extends Pick<Detail, 'campaign'> {
 function LeftoverButton({ campaign, leftover: { amount, funds } }: LeftoverButtonProps) {
   const move = useAction('campaigns', 'moveLeftover', { done: 'Vivov khusus selesai, sisa dana dipindah' })
   const chooseFund = async () => {
+    if (campaign.status === 'AKTIF' && campaign.mandatory && !(await confirmFinish(campaign))) return
     const fundId = await chooseFromSheet(
       `Pindah sisa ${formatRupiah(amount)} ke`,
       funds.map(({ id, name }) => ({ value: id, label: name, testId: `leftover-${id}` })),
@@ -169,26 +172,31 @@ function LeftoverButton({ campaign, leftover: { amount, funds } }: LeftoverButto
   )
 }
 
-function EndButtons({ id }: { id: string }) {
+const DRAFTS_GO = 'Draf tagihan dihapus. Tagihan yang sudah terbit tetap bisa dibayar.'
+
+const confirmFinish = ({ mandatory }: Detail['campaign']) =>
+  confirmDialog('Selesaikan vivov khusus?', 'Selesai', {
+    body: `Sumbangan baru tidak diterima lagi. Uang yang terkumpul tetap di pos dananya.${mandatory ? ` ${DRAFTS_GO}` : ''}`,
+    confirmTestId: 'campaign-done-ok',
+  })
+
+function EndButtons({ campaign }: Pick<Detail, 'campaign'>) {
+  const { id } = campaign
   const finish = useAction('campaigns', 'finish', { done: 'Vivov khusus selesai' })
   const cancel = useAction('campaigns', 'cancel', { done: 'Vivov khusus dibatalkan' })
-  const confirmFinish = async () => {
-    const confirmed = await confirmDialog('Selesaikan vivov khusus?', 'Selesai', {
-      body: 'Sumbangan baru tidak diterima lagi. Uang yang terkumpul tetap di pos dananya.',
-      confirmTestId: 'campaign-done-ok',
-    })
-    if (confirmed) await finish(id)
+  const onFinish = async () => {
+    if (await confirmFinish(campaign)) await finish(id)
   }
   const confirmCancel = async () => {
     const reason = await askReason('Batalkan vivov khusus ini?', 'Batalkan', {
-      body: 'Draf tagihan dihapus. Tagihan yang sudah terbit tetap bisa dibayar.',
+      body: DRAFTS_GO,
       destructive: true,
     })
     if (reason) await cancel(id, reason)
   }
   return (
     <ButtonRow>
-      <Button busy={finish.busy} onClick={confirmFinish} testId="campaign-done">
+      <Button busy={finish.busy} onClick={onFinish} testId="campaign-done">
         Selesai
       </Button>
       <Button variant="text" destructive busy={cancel.busy} onClick={confirmCancel} testId="campaign-cancel">
