@@ -1,5 +1,6 @@
 import { editionConfig } from '../core/config'
 import type { ServiceContext } from '../core/service-context'
+import { loadPaymentSettings } from '../group/payment-settings'
 import { isCollectorUser } from '../group/rights'
 import { loadDuesSettings } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
@@ -10,6 +11,14 @@ export function allowedBillPaymentMethods(context: ServiceContext): BillPaymentM
   if (!isCollectorUser(context)) return ['CASH', 'TRANSFER', 'QRIS', 'SALDO']
   const { methods, qrisMethod } = editionConfig.collector
   return loadDuesSettings(context.db).collectorQris ? [...methods, qrisMethod] : [...methods]
+}
+
+/** What the forms offer: of these, what is switched on in this phone. A transfer's proof is accepted all the same. */
+export function offeredPaymentMethods(context: ServiceContext): BillPaymentMethod[] {
+  const { enabledMethods } = loadPaymentSettings(context.db)
+  return allowedBillPaymentMethods(context).filter(
+    code => isPaidFromBalance(code) || enabledMethods.includes(saleMethodForBillMethod(code)),
+  )
 }
 
 /** How the sale that records a payment names its method. */

@@ -5,8 +5,10 @@ import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { closeOwnShift } from '../../cash/shift-close'
 import { updateRows } from '../../core/database'
+import { savePaymentSettings } from '../../group/payment-settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { incomeMethods } from '../cashbook/income-sale'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
@@ -60,6 +62,18 @@ test('whoever owes longest stands first, and every open bill is on the form', ()
     [6, 300_000],
     [12, 600_000],
   ])
+})
+
+test('a payment is offered only what is switched on in this phone, and credit only to who has some', () => {
+  const offered = () => {
+    const { methods, credit } = loadPaymentForm(group.context, { memberId: 'member-A-2' })
+    return [methods, credit]
+  }
+  expect(offered()).toEqual([['CASH', 'TRANSFER', 'QRIS'], 0])
+  savePaymentSettings(group.context, { enabledMethods: ['TRANSFER'] })
+  pay({ invoiceIds: [march, april], amount: 130_000, method: 'QRIS' }) // a proof for it can still come
+  expect(offered()).toEqual([['CASH', 'TRANSFER', 'SALDO'], 30_000])
+  expect(incomeMethods(group.context)).toEqual(['CASH', 'TRANSFER'])
 })
 
 test('a payer who was merged into another goes by what is known of that one', () => {

@@ -1,4 +1,9 @@
-import { allowedBillPaymentMethods, saleMethodForBillMethod } from '../../billing/payment-methods'
+import {
+  allowedBillPaymentMethods,
+  isPaidFromBalance,
+  offeredPaymentMethods,
+  saleMethodForBillMethod,
+} from '../../billing/payment-methods'
 import { ensureServiceVariantForSku } from '../../billing/service-variants'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import type { ServiceContext } from '../../core/service-context'
@@ -35,9 +40,9 @@ export function postIncomeSale(context: ServiceContext, sale: IncomeSale): strin
 
 /** What a resident left with the group is no new money. */
 export const incomeMethods = (context: ServiceContext) =>
-  allowedBillPaymentMethods(context).filter(method => method !== 'SALDO')
+  offeredPaymentMethods(context).filter(method => !isPaidFromBalance(method))
 
 export function requireIncomeMethod(context: ServiceContext, method: string): void {
-  if (!incomeMethods(context).some(allowed => allowed === method))
+  if (isPaidFromBalance(method) || !allowedBillPaymentMethods(context).some(allowed => allowed === method))
     throw new AppError('FORBIDDEN', 'Cara bayar ini tidak bisa dipakai')
 }

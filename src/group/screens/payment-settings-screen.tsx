@@ -15,8 +15,6 @@ const methods = [
     label: 'QRIS (statis)',
     detail: 'Pembeli memindai gambar QRIS toko, kasir mengecek dana masuk',
   },
-  { code: 'EWALLET', label: 'E-wallet', detail: 'OVO, GoPay, DANA, ShopeePay… dicatat manual' },
-  { code: 'CARD', label: 'Kartu debit / kredit', detail: 'Lewat mesin EDC bank, dicatat manual' },
 ] as const
 
 /** How people may pay the group. Each change is stored at once. */

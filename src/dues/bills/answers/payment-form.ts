@@ -1,8 +1,10 @@
 import { unpaidRest } from '../../../billing/invoices'
-import { allowedBillPaymentMethods } from '../../../billing/payment-methods'
+import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import { freeCreditBalance } from '../../../customers/credit'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
+import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
@@ -58,12 +60,17 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
   const member = getVivovMember(context.db, memberId)
   requireServedBlock(context, member.block)
   const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
+  const payerId = open[0]?.invoice.customer_id ?? member.customerId
+  const credit = payerId ? freeCreditBalance(context, payerId) : 0
   return {
     memberId,
     payer: shownPayer(context, member),
     payerWord: billingWords(context).payer,
     bills: toKitInvoices(context, open).sort((a, b) => compareByCodeUnits(a.dueOn, b.dueOn)),
-    methods: allowedBillPaymentMethods(context),
+    methods: offeredPaymentMethods(context).filter(method => credit > 0 || !isPaidFromBalance(method)),
+    /** What the payer has left with the group. */
+    credit,
+    handsCashOver: isCollectorUser(context),
     monthsAhead: quoteMonthsAhead(context, memberId),
   }
 }

@@ -1,3 +1,4 @@
+import type { Answer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { CheckRow } from '../../../page/fields/choice-rows'
 import { Note } from '../../../page/layout/text'
@@ -32,24 +33,27 @@ export const OpenBills = ({ bills, ticked, onTick }: OpenBillsProps) => (
 )
 
 interface PaymentMethodProps {
-  methods: readonly BillPaymentMethod[]
+  form: Pick<Answer<'bills', 'paymentForm'>, 'methods' | 'credit' | 'handsCashOver'>
   value: BillPaymentMethod
   onChange: (method: BillPaymentMethod) => void
 }
 
-export function PaymentMethod({ methods, value, onChange }: PaymentMethodProps) {
+export function PaymentMethod({ form, value, onChange }: PaymentMethodProps) {
+  const { methods, credit, handsCashOver } = form
   const onlyCash = methods.every(method => method === 'CASH')
+  const labelOf = (method: BillPaymentMethod) =>
+    method === 'SALDO' ? `Saldo ${formatRupiah(credit)}` : billPaymentMethodLabel(method)
   return (
     <>
       <SectionHeader title="Cara bayar" />
       <ChoiceChipRow
         label="Cara bayar"
-        options={methods.map(method => ({ value: method, label: billPaymentMethodLabel(method) }))}
+        options={methods.map(method => ({ value: method, label: labelOf(method) }))}
         value={value}
         onChange={onChange}
         testId="pay-method"
       />
-      {onlyCash && <Note>{billNotes.cashOnly}</Note>}
+      {onlyCash && handsCashOver && <Note>{billNotes.cashOnly}</Note>}
     </>
   )
 }

@@ -104,7 +104,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
           onChange={setTypedAmount}
           testId="pay-amount"
         />
-        <PaymentMethod methods={methods} value={method} onChange={setMethod} />
+        <PaymentMethod form={form} value={method} onChange={setMethod} />
         {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
         {chooseOther && <Button onClick={chooseOther}>Pilih {payerWord.toLowerCase()} lain</Button>}
       </Stack>
