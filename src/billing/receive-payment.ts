@@ -45,6 +45,8 @@ export interface IncomingBillPayment {
 export interface BillPaymentResult {
   paymentId: string
   paymentNumber: string
+  /** Of the bill. */
+  period: string
   /** None when the bill needed nothing of the payment. */
   saleId: string | null
   /** The part that paid for the bill. */
@@ -94,6 +96,7 @@ function recordedPayment(
   return {
     paymentId: row.id,
     paymentNumber: row.number,
+    period: invoice.period,
     saleId: row.sale_id,
     appliedAmount: row.amount_idr - excess,
     excess,
@@ -147,7 +150,16 @@ function writePayment(
   if (invoice.late_fee_idr > 0) settleInvoice(context, invoice.id)
   const cancelled = voidedPaymentIds(earlier)
   const possibleDouble = allocation.duplicates.some(([other, later]) => later === id && !cancelled.has(other))
-  return { paymentId: id, paymentNumber, saleId, appliedAmount, excess, invoiceStatus, possibleDouble }
+  return {
+    paymentId: id,
+    paymentNumber,
+    period: invoice.period,
+    saleId,
+    appliedAmount,
+    excess,
+    invoiceStatus,
+    possibleDouble,
+  }
 }
 
 type PaymentPart = NonNullable<StoredAllocation['parts']>[number]

@@ -10,11 +10,10 @@ import {
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
-import { loadPayerList, loadPaymentForm } from './answers/payment-form'
+import { loadPayerList, loadPaymentForm, takePayment } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
 import { issueBill, issueReadyBills, markInvoiceSent } from './issue-bills'
 import { listBillsById } from './kit-invoices'
-import { payMemberInvoices } from './pay-member-invoices'
 import { receiptPaper, writeReceiptPdf } from './payment-receipt'
 import { markReminderSent } from './reminders'
 import { billMessage, receiptMessage, reminderMessage } from './whatsapp/wa-messages'
@@ -35,7 +34,7 @@ export const bills = {
 
   owingPayers: read(loadPayerList),
   paymentForm: read(loadPaymentForm),
-  pay: write(payMemberInvoices),
+  pay: write(takePayment),
   cancelPayment: write(cancelBillPayment),
   keepBothPayments: write(keepBothPayments),
   receiptMessage: read(receiptMessage),

@@ -7,10 +7,12 @@ import { canAccessMemberBlock, requireServedBlock } from '../../../group/collect
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
+import { describeBillPeriod } from '../../ledger/period-labels'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
 import { listOpenDuesInvoices, ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../dues-invoices'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
+import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
 
 export interface OwingPayer {
@@ -48,6 +50,13 @@ export function listOwingPayers(context: ServiceContext): OwingPayer[] {
   }
   return [...payers.values()]
 }
+
+/** The payments that were recorded, each with what it is for. */
+export const takePayment = (context: ServiceContext, payment: MemberPayment) =>
+  payMemberInvoices(context, payment).map(result => ({
+    ...result,
+    periodLabel: describeBillPeriod(context.db, result.period),
+  }))
 
 /** From where a payment starts: one member, or one bill of a member. */
 export type PaymentStart = { memberId: string } | { invoiceId: string }

@@ -1,5 +1,5 @@
 import CheckCircleIcon from 'icon:check_circle-fill'
-import type { BillPaymentResult } from '../../../billing/receive-payment'
+import type { Answer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { Beside, Emblem, Inline } from '../../../page/layout/stacks'
@@ -15,7 +15,7 @@ import { PaymentReceiptButtons } from './payment-receipt-buttons'
 interface PaymentDoneProps {
   payer: string
   payerWord: string
-  results: readonly BillPaymentResult[]
+  results: Answer<'bills', 'pay'>
   close: Close<true>
 }
 
@@ -37,12 +37,12 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
         <Text>{payer}</Text>
       </Beside>
       <RowGroup>
-        {results.map(({ paymentId, paymentNumber, invoiceStatus, appliedAmount }) => (
+        {results.map(({ paymentId, paymentNumber, periodLabel, invoiceStatus, appliedAmount }) => (
           <RowBlock key={paymentId}>
             <div>
               <Text strong>{paymentNumber}</Text>
               <Text tone="muted">
-                {labelOf(billStatuses, invoiceStatus)} · {formatRupiah(appliedAmount)}
+                {periodLabel} · {labelOf(billStatuses, invoiceStatus)} · {formatRupiah(appliedAmount)}
               </Text>
             </div>
             <Inline>

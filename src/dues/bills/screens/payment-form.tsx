@@ -1,6 +1,5 @@
 import SaveIcon from 'icon:save'
 import { useState } from 'react'
-import type { BillPaymentResult } from '../../../billing/receive-payment'
 import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
 import { Button } from '../../../page/buttons/button'
 import { type Answer, useAction } from '../../../page/door'
@@ -21,7 +20,7 @@ interface PaymentFormProps {
   /** Ticked alone at first; otherwise all are. */
   invoiceId?: string
   chooseOther?: () => void
-  onPaid: (results: BillPaymentResult[]) => void
+  onPaid: (results: Answer<'bills', 'pay'>) => void
 }
 
 /**

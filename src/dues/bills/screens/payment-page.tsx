@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import type { BillPaymentResult } from '../../../billing/receive-payment'
-import { useAnswer } from '../../../page/door'
+import { type Answer, useAnswer } from '../../../page/door'
 import type { Close } from '../../../page/stack/stack'
 import type { PaymentStart } from '../answers/payment-form'
 import { PaymentDone } from './payment-done'
@@ -17,7 +16,7 @@ interface PaymentPageProps {
 /** One payer's payment, from the ticked bills to the receipt. */
 export function PaymentPage({ start, isChosen, close }: PaymentPageProps) {
   const form = useAnswer('bills', 'paymentForm', start)
-  const [results, setResults] = useState<BillPaymentResult[]>()
+  const [results, setResults] = useState<Answer<'bills', 'pay'>>()
   if (results)
     return <PaymentDone payer={form.payer} payerWord={form.payerWord} results={results} close={close} />
   return (
