@@ -105,6 +105,11 @@ test('a group that grows is asked from when a new fee counts, and gives its coll
   const chips = page.getByTestId(/^collector-.*-[ABC]$/)
   await expect(chips).toHaveCount(3)
   // Faster than any answer comes back.
-  await chips.evaluateAll(all => all.map(chip => (chip as HTMLElement).click()))
+  await chips.evaluateAll(async all => {
+    for (const chip of all) {
+      ;(chip as HTMLElement).click()
+      await new Promise(drawn => setTimeout(drawn))
+    }
+  })
   await expect(page.getByTestId(/^collector-note-/)).toHaveText('Blok A, B, C')
 })

@@ -45,14 +45,17 @@ export function ChoiceChipRow<Value extends string>(props: ChoiceChipRowProps<Va
 
 interface ManyChoiceChipRowProps<Value extends string> extends ChipRowProps<Value> {
   value: readonly Value[]
-  onChange: (value: Value[]) => void
+  /** Whoever stores each tap by itself goes by `tapped`: the list also holds taps that aren't stored yet. */
+  onChange: (value: Value[], tapped: Value) => void
 }
 
 /** Any number of choices; each chip carries a box to tick. */
 export function ManyChoiceChipRow<Value extends string>(props: ManyChoiceChipRowProps<Value>) {
-  const [chosen, choose] = useChoice<readonly Value[]>(props.value, next => props.onChange([...next]))
+  const [chosen, choose] = useChoice(props.value, (next: readonly Value[], tapped: Value) =>
+    props.onChange([...next], tapped),
+  )
   const toggle = (value: Value) =>
-    choose(chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value])
+    choose(chosen.includes(value) ? chosen.filter(other => other !== value) : [...chosen, value], value)
   return (
     <ChipRow label={props.label} testId={props.testId}>
       {props.options.map(({ value, label }) => (

@@ -143,8 +143,22 @@ function MoneyButtons({ cash }: { cash: Cash }) {
   )
 }
 
-/** The pages behind the tab, in their order. Other features of the cash book add theirs. */
+/** The pages behind the tab, in their order: first what only a new group needs, and what is soon gone. */
 const menu: readonly MenuEntry<Cash>[] = [
+  {
+    label: 'Saldo awal',
+    icon: <OpeningIcon />,
+    testId: 'cash-opening',
+    Screen: OpeningBalancesScreen,
+    isFor: ({ canSetOpening }) => canSetOpening,
+  },
+  {
+    label: 'Impor buku kas lama',
+    icon: <UploadIcon />,
+    testId: 'cash-import',
+    Screen: OldBookImportScreen,
+    isFor: ({ canImportOldBook }) => canImportOldBook,
+  },
   { label: 'Laporan & tutup buku', icon: <ReportsIcon />, testId: 'cash-reports', Screen: CashReportScreen },
   {
     label: 'Pindah pos dana',
@@ -161,20 +175,6 @@ const menu: readonly MenuEntry<Cash>[] = [
     isFor: ({ canManageMoney }) => canManageMoney,
   },
   { label: 'Pos dana & akun kas', icon: <FundsIcon />, testId: 'cash-funds', Screen: FundsAndAccountsScreen },
-  {
-    label: 'Saldo awal',
-    icon: <OpeningIcon />,
-    testId: 'cash-opening',
-    Screen: OpeningBalancesScreen,
-    isFor: ({ canSetOpening }) => canSetOpening,
-  },
-  {
-    label: 'Impor buku kas lama',
-    icon: <UploadIcon />,
-    testId: 'cash-import',
-    Screen: OldBookImportScreen,
-    isFor: ({ canImportOldBook }) => canImportOldBook,
-  },
 ]
 
 const Menu = ({ cash }: { cash: Cash }) => (

@@ -35,11 +35,8 @@ function BlocksOfCollector({ collector, offered }: BlocksOfCollectorProps) {
   const setBlock = useAction('cashbook', 'setCollectorBlock')
   // A block whose houses are gone must still be there to be taken away.
   const options = [...new Set([...offered, ...blocks])]
-  // Only the chip that was tapped: the others may not yet show the taps before it.
-  const change = (chosen: string[]) => {
-    const block = options.find(one => chosen.includes(one) !== blocks.includes(one))!
+  const change = (chosen: string[], block: string) =>
     setBlock.everyTime(userId, block, chosen.includes(block))
-  }
   return (
     <Stack gap="small">
       <SectionHeader title={name} />
