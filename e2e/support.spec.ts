@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { createGroup, openSettings } from './steps'
+import { createGroup, lock, openSettings } from './steps'
 import { test } from './with-server'
 
 /** Hands a message to the service worker, as the browser's push service would. */
@@ -55,4 +55,19 @@ test("from an error's bar to the team's answer", async ({ page, server }) => {
   await expect(page.getByTestId('support-help-list')).toContainText('1 laporan')
   await page.getByTestId('support-help-list').click()
   await expect(page.getByTestId(`support-row-${number}`)).toContainText('Selesai')
+})
+
+test('an emergency shows on the phone while nobody is signed in', async ({ page, context }) => {
+  await context.grantPermissions(['notifications'])
+  await createGroup(page)
+  const notifications = () =>
+    page.evaluate(async () => {
+      const shown = await (await navigator.serviceWorker.ready).getNotifications()
+      return shown.map(({ title }) => title)
+    })
+  await deliverPush(page, { type: 'vivov_emergency' })
+  await lock(page)
+  expect(await notifications()).toEqual([])
+  await deliverPush(page, { type: 'vivov_emergency' })
+  await expect.poll(notifications).toEqual(['Kabar'])
 })

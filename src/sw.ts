@@ -28,7 +28,7 @@ self.addEventListener('message', ({ data, ports }) => {
 
 self.addEventListener('push', event => event.waitUntil(deliver(event.data?.json() ?? {})))
 
-/** A page in view acts on a message by itself; else the phone shows it. */
+/** A page in view acts on a message by itself while somebody is signed in; else the phone shows it. */
 async function deliver({
   title,
   body,
@@ -39,9 +39,18 @@ async function deliver({
   data?: PushData
 }): Promise<void> {
   const page = (await openPages()).find(({ visibilityState }) => visibilityState === 'visible')
-  if (page) page.postMessage({ push: data, wasOpened: false } satisfies PushNews)
-  else await self.registration.showNotification(title ?? 'Lumeka Vivov', { body, data, icon: 'icon-192.png' })
+  if (!page || !(await actsOn(page, data)))
+    await self.registration.showNotification(title ?? 'Lumeka Vivov', { body, data, icon: 'icon-192.png' })
 }
+
+/** A page that hangs, or has just been left, gives no answer. */
+const actsOn = (page: Client, push: PushData): Promise<boolean> =>
+  new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => resolve(data)
+    setTimeout(() => resolve(false), 1000)
+    page.postMessage({ push, wasOpened: false } satisfies PushNews, [port2])
+  })
 
 self.addEventListener('notificationclick', event => {
   event.notification.close()

@@ -9,8 +9,9 @@ let watcher: ((news: PushNews) => void) | undefined
 /** A notification that is tapped while nobody is signed in waits; a newer one takes its place. */
 export function startPushMessaging(): void {
   listenToPush(news => {
-    if (watcher) watcher(news)
-    else if (news.wasOpened) waiting = news
+    watcher?.(news)
+    if (!watcher && news.wasOpened) waiting = news
+    return watcher !== undefined
   })
 }
 

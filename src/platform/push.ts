@@ -27,9 +27,16 @@ export async function currentPushToken(): Promise<string | undefined> {
   }
 }
 
-/** Hands over the notification that started the program, if one did, and every message from then on. */
-export function listenToPush(take: (news: PushNews) => void): void {
-  navigator.serviceWorker?.addEventListener('message', ({ data }) => isJsonObject(data?.push) && take(data))
+/**
+ * Hands over the notification that started the program, if one did, and every message from then on. `take` answers
+ * whether somebody learns of it: else the service worker shows a notification.
+ */
+export function listenToPush(take: (news: PushNews) => boolean): void {
+  navigator.serviceWorker?.addEventListener('message', ({ data, ports }) => {
+    if (!isJsonObject(data?.push)) return
+    const isNoticed = take(data)
+    ports[0]?.postMessage(isNoticed)
+  })
   if (!location.hash.startsWith(LAUNCH_MARK)) return
   const push = parseJsonObject(new URLSearchParams(location.hash.slice(1)).get('push'))
   history.replaceState(history.state, '', location.pathname + location.search) // a reload must not open it again
