@@ -1,9 +1,11 @@
 import { insertAuditLog } from '../core/audit-log'
+import { editionConfig } from '../core/config'
 import { type AppDatabase, inTransaction } from '../core/database'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
 import { newInvalidError } from '../shared/errors'
+import { formatRupiah } from '../shared/money'
 import {
   type CashDirection,
   ensureLocationDrawerAccount,
@@ -30,6 +32,7 @@ export function recordCashMovement(
   if (amount < 1) throw newInvalidError('Nominal harus lebih dari 0')
   const note = reason.trim()
   if (note === '') throw newInvalidError('Alasan wajib diisi')
+  if (type === 'OUT') refuseWhatTheChairApproves(amount)
   return inTransaction(db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
     if (type === 'OUT' && amount > expectedCash(computeShiftSummary(db, shift)))
@@ -54,6 +57,15 @@ export function recordCashMovement(
     })
     return id
   })
+}
+
+/** Such a sum is an expense, which the chair approves. */
+function refuseWhatTheChairApproves(amount: number): void {
+  const { approvalAtIdr } = editionConfig.defaults
+  if (amount >= approvalAtIdr)
+    throw newInvalidError(
+      `Kas keluar mulai ${formatRupiah(approvalAtIdr)} perlu disetujui Ketua. Catat lewat "Uang keluar" di tab Kas.`,
+    )
 }
 
 /**

@@ -138,6 +138,10 @@ test.each<[string, () => unknown]>([
   ['Uang dihitung tidak boleh negatif', () => closeOwnShift(owner, -1)],
   ['Nominal harus lebih dari 0', () => recordCashMovement(owner, { type: 'IN', amount: 0, reason: ' ' })],
   ['Alasan wajib diisi', () => recordCashMovement(owner, { type: 'IN', amount: 1, reason: ' ' })],
+  [
+    'Kas keluar mulai Rp1.000.000 perlu disetujui Ketua. Catat lewat "Uang keluar" di tab Kas.',
+    () => recordCashMovement(owner, { type: 'OUT', amount: 1_000_000, reason: 'x' }),
+  ],
   ['Buka shift terlebih dahulu', () => recordCashMovement(owner, { type: 'IN', amount: 1, reason: 'x' })],
   ['Anda tidak memiliki akses untuk tindakan ini', () => openShift(group.as('GUDANG'), 0)],
 ])('refused: %s', (message, act) => {
