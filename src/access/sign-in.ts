@@ -4,8 +4,8 @@ import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import {
   clearDeviceLocationCache,
-  currentStoreLocationId,
   hasSeveralStoreLocations,
+  requireOwnBranchId,
   requireStoreLocationId,
 } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
@@ -13,7 +13,7 @@ import { type SessionUser, userLocationScope } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { businessName } from '../group/business-profile'
-import { AppError } from '../shared/errors'
+import { AppError, unlessRefused } from '../shared/errors'
 import { beginPinAttempt } from './pin-attempts'
 import { verifyPinInBackground } from './pins'
 import { loadSessionUser } from './session-user'
@@ -78,10 +78,25 @@ function enter(db: AppDatabase, userId: string): SessionUser {
   return loadSessionUser(db, userId)
 }
 
+/**
+ * Another phone may have switched the officer off, or changed what the role allows: whoever may no longer sign in here
+ * is signed out, and everybody else goes on with the rights of now.
+ */
+export function renewSession(env: AppEnv): void {
+  const { db, session } = env
+  if (!session) return
+  const mayStay = listActiveUsers(db).some(({ id }) => id === session.id)
+  const user = mayStay ? loadSessionUser(db, session.id) : undefined
+  if (!user || textOf(user) !== textOf(session)) setSessionUser(env, user)
+}
+
+const textOf = ({ permissions, ...user }: SessionUser): string =>
+  JSON.stringify({ ...user, permissions: [...permissions] })
+
 /** Why an officer may not work on this device: it belongs to a branch that is not theirs. */
 function assignmentError(db: AppDatabase, userId: string): AppError | undefined {
   const scope = userLocationScope(db, userId)
-  const here = currentStoreLocationId(db)
+  const here = unlessRefused(() => requireOwnBranchId(db), undefined)
   if (!scope || !here || scope.includes(here)) return undefined
   const branch = queryOne<{ name: string }>(db, 'SELECT name FROM locations WHERE id = ?', [here])
   return new AppError(

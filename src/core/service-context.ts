@@ -5,7 +5,7 @@ import { parseJsonIdList } from '../shared/json'
 import type { Permission } from '../shared/labels/access'
 import { type AppDatabase, queryOne } from './database'
 
-/** The signed-in officer as of signing in; later changes of the role do not reach it. */
+/** The signed-in officer. What other phones change of the role reaches it with the synchronisation. */
 export interface SessionUser {
   readonly id: string
   readonly name: string

@@ -1,7 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { loadSessionUser } from '../access/session-user'
+import { roleIdOf } from '../access/testing'
 import { insertRow } from '../core/database'
 import { saveSyncSettings } from '../core/sync-settings'
 import { nowIso } from '../core/time'
+import { createCustomer } from '../customers/customers'
+import { syncAfresh } from '../sync/run'
+import { together, twoPhones } from '../testing/connected'
 import { aGroup } from '../testing/group'
 import { startSyncLoop } from './sync-loop'
 
@@ -25,4 +30,34 @@ test('runs slow down while nothing happens, rest in the background, come at once
   ended.abort()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(seconds).toEqual([3, 13, 23, 33, 43, 53, 83, 113, 200, 210, 215, 220])
+})
+
+test('an officer who is switched off on another phone is signed out as soon as it arrives, and goes on with the rights that are left', async () => {
+  const { a, b, server } = await twoPhones(await aGroup())
+  const { id } = a.as('CASHIER', 'Rina').user
+  await together(a, b)
+  b.env.session = loadSessionUser(b.db, id)
+  const ended = new AbortController()
+  onTestFinished(() => ended.abort())
+  startSyncLoop(b.env, () => {}, ended.signal)
+
+  const { session } = b.env
+  await together(a, b)
+  expect(b.env.session).toBe(session)
+  const roleId = roleIdOf(a.db, 'CASHIER')
+  await a.ask('access', 'saveRole', roleId, { position: 'CASHIER', permissions: ['customers.view'] })
+  await together(a, b)
+  expect([...b.env.session!.permissions]).toEqual(['customers.view'])
+
+  const { form } = await a.ask('access', 'staffEditor', id)
+  await a.ask('access', 'saveStaff', id, { ...form, active: false })
+  await together(a)
+  // What this phone has to push will find the line gone, so that the run comes to no end.
+  createCustomer(b.context, { name: 'Ani', phone: null })
+  server.before = call => {
+    server.off = call.endsWith('/pull')
+  }
+  await syncAfresh(b.env.syncService)
+  expect(server.off).toBe(true)
+  expect(b.env.session).toBeUndefined()
 })

@@ -1,3 +1,4 @@
+import { renewSession } from '../access/sign-in'
 import type { AppEnv } from '../app/environment'
 import { isJoining, syncEnabled } from '../core/sync-settings'
 import { duesNotificationLevel, type NotificationLevel } from '../dues/community/announcements/announcements'
@@ -16,10 +17,11 @@ function delaySeconds(level: NotificationLevel, idleTicks: number): number {
 
 /** Synchronises by itself while the program is in view; answers what to call when that changes. */
 export function startSyncLoop(
-  { db, syncService }: AppEnv,
+  env: AppEnv,
   noticeChanges: () => void,
   ended: AbortSignal,
 ): (isInView: boolean) => void {
+  const { db, syncService } = env
   let inView = true
   let idleTicks = 0
   let nextNotice: ReturnType<typeof setTimeout> | undefined
@@ -50,6 +52,8 @@ export function startSyncLoop(
   }
 
   syncService.onProgress = () => {
+    if (ended.aborted) return
+    renewSession(env) // at each page: listeners wait for a whole run, and a bad line may not let one end
     if (syncService.running) nextNotice ??= setTimeout(notice, NOTICE_PAUSE_MS)
     else notice()
   }
