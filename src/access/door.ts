@@ -1,11 +1,13 @@
 import { read, write } from '../app/door'
 import { setSessionUser } from '../app/environment'
+import { closeShiftsOfLeavers } from '../cash/leavers'
+import { cashInHand } from '../dues/cashbook/collectors/collector-cash'
 import { loadActivityLog } from './activity-log'
 import { changeOwnPin, confirmOwnPin } from './own-pin'
 import { loadRoleEditor, saveRole } from './role-editor'
 import { loadRoleList } from './roles'
 import { loadSignInPage, signIn } from './sign-in'
-import { loadStaffEditor, submitStaffEditor } from './staff-editor'
+import { loadStaffEditor, type StaffForm, submitStaffEditor } from './staff-editor'
 import { loadStaffBoard } from './staff-list'
 
 /** Who may do what with the group's money. */
@@ -17,8 +19,14 @@ export const access = {
   confirmOwnPin: write(confirmOwnPin),
 
   staff: read(loadStaffBoard),
-  staffEditor: read(loadStaffEditor),
-  saveStaff: write.open(submitStaffEditor),
+  staffEditor: read((context, staffId?: string) => ({
+    ...loadStaffEditor(context, staffId),
+    /** Counts as handed over when the member is switched off. */
+    cashInHand: staffId === undefined ? 0 : (cashInHand(context, staffId)?.amountIdr ?? 0),
+  })),
+  saveStaff: write.open((env, staffId: string | undefined, form: StaffForm) =>
+    submitStaffEditor(env, staffId, form, closeShiftsOfLeavers),
+  ),
 
   roles: read(loadRoleList),
   roleEditor: read(loadRoleEditor),

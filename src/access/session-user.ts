@@ -1,7 +1,8 @@
+import { type AppEnv, requireServiceContext } from '../app/environment'
 import { type AppDatabase, queryOne } from '../core/database'
 import { currentStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
-import type { SessionUser } from '../core/service-context'
+import type { ServiceContext, SessionUser } from '../core/service-context'
 import { newNotFoundError } from '../shared/errors'
 import { isJsonObject, parseJsonObject } from '../shared/json'
 
@@ -18,6 +19,15 @@ export function loadSessionUser(db: AppDatabase, userId: string): SessionUser {
     systemRole: role?.system_role ?? null,
     permissions: new Set<string>(role ? JSON.parse(role.permissions_json) : []),
   }
+}
+
+/** For work that nobody is signed in for: as the first active owner, who sees all locations. */
+export function ownerServiceContext(env: AppEnv): ServiceContext | undefined {
+  const owner = queryOne<{ id: string }>(
+    env.db,
+    "SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = 'OWNER' AND u.active = 1 ORDER BY u.created_at LIMIT 1",
+  )
+  return owner && requireServiceContext({ ...env, session: loadSessionUser(env.db, owner.id) })
 }
 
 /** Somebody can have another role at one location; an owner is owner everywhere. */

@@ -141,6 +141,7 @@ export async function submitStaffEditor(
   env: AppEnv,
   staffId: string | undefined,
   form: StaffForm,
+  settleLeavers?: (context: ServiceContext) => void,
 ): Promise<void> {
   const context = requireServiceContext(env)
   requirePermission(context, 'users.manage')
@@ -173,7 +174,7 @@ export async function submitStaffEditor(
     const allLocations = choosesOutlets && form.outletMode === 'ALL'
     saveStaffUser(context, { ...input, username: form.username, allLocations })
   } else {
-    updateStaffUser(context, staffId, { ...input, active: form.active })
+    updateStaffUser(context, staffId, { ...input, active: form.active }, settleLeavers)
     // A new name or role of one's own takes effect at once.
     if (staffId === env.session?.id) setSessionUser(env, loadSessionUser(env.db, staffId))
   }

@@ -105,12 +105,21 @@ function outletsOfNewStaff(
   return role.systemRole === 'OWNER' || role.systemRole === 'ADMIN' ? undefined : [here]
 }
 
-export function updateStaffUser(context: ServiceContext, userId: string, input: StaffChanges): void {
+/** `settleLeavers` does, in the same transaction, what a room above owes to somebody who was switched off. */
+export function updateStaffUser(
+  context: ServiceContext,
+  userId: string,
+  input: StaffChanges,
+  settleLeavers?: (context: ServiceContext) => void,
+): void {
   requirePermission(context, 'users.manage')
   const name = validateStaffName(input.name)
   if (input.pin) checkPinFormat(input.pin)
   const phone = validatePhoneInput(input.phone)
-  inTransaction(context.db, () => changeStaff(context, userId, { ...input, name, phone }))
+  inTransaction(context.db, () => {
+    changeStaff(context, userId, { ...input, name, phone })
+    settleLeavers?.(context)
+  })
 }
 
 function changeStaff(

@@ -1,7 +1,9 @@
+import { ownerServiceContext } from '../access/session-user'
 import { type AppEnv, requireServiceContext } from '../app/environment'
 import { persistErrorLog } from '../app/error-log'
 import type { Reception } from '../app/reception'
 import { draftDueBillsInBackground } from '../billing/schedules/schedule-runs'
+import { closeShiftsOfLeavers } from '../cash/leavers'
 import { inSlices } from '../core/slices'
 import { isJoining } from '../core/sync-settings'
 import { autoMergeCustomersByPhone } from '../customers/auto-merge'
@@ -46,6 +48,7 @@ const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
 
 /** Each subsystem adds its own. */
 export const jobs: readonly Job[] = [
+  { when: ['opening'], run: settleFormerLeavers },
   { when: ['opening'], run: ({ db }) => hasBusinessProfile(db) && inSlices(db, countAhead(db)) },
   { when: ['start'], run: env => deleteOldPhotos(env.files) },
   { when: ['start'], run: prunePaymentProofFiles },
@@ -65,6 +68,12 @@ export const jobs: readonly Job[] = [
   { when: ['minute'], onlyInView: true, run: env => isDeviceReportDue(env.db) && sendDeviceReport(env) },
   { when: ['quarter-minute'], onlyInView: true, run: runWhatsAppRelayJob },
 ]
+
+/** Books from earlier versions, and those of a backup, can hold open shifts of officers who were switched off. */
+function settleFormerLeavers(env: AppEnv): void {
+  const owner = ownerServiceContext(env)
+  if (owner) closeShiftsOfLeavers(owner)
+}
 
 /** Runs the jobs in their rhythms until they are ended; answers what to call when the program leaves the view or is back. */
 export function startJobs(

@@ -5,10 +5,11 @@ import { useForm } from '../../page/fields/form'
 import { PhoneField, PinField, TextField } from '../../page/fields/text-field'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
-import { NoticeCard } from '../../page/rows/notice-card'
+import { NoticeCard, SaveHint } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { Close } from '../../page/stack/stack'
+import { formatRupiah } from '../../shared/money'
 import { OutletAccess } from './outlet-access'
 
 interface StaffEditorPageProps {
@@ -38,14 +39,22 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
       title={isNew ? 'Tambah staf' : 'Ubah staf'}
       maxWidth={640}
       bottom={
-        <MainAction
-          icon={<SaveIcon />}
-          busy={save.busy}
-          onClick={() => save(staffId, form)}
-          testId="staff-save"
-        >
-          {isNew ? 'Tambah staf' : 'Simpan'}
-        </MainAction>
+        <>
+          {!form.active && editor.cashInHand > 0 && (
+            <SaveHint testId="staff-cash">
+              Tunai {formatRupiah(editor.cashInHand)} yang dipegang {form.name.trim()} akan dicatat sudah
+              disetor.
+            </SaveHint>
+          )}
+          <MainAction
+            icon={<SaveIcon />}
+            busy={save.busy}
+            onClick={() => save(staffId, form)}
+            testId="staff-save"
+          >
+            {isNew ? 'Tambah staf' : 'Simpan'}
+          </MainAction>
+        </>
       }
     >
       {!editor.isFound && <NoticeCard tone="error">Staf tidak ditemukan.</NoticeCard>}

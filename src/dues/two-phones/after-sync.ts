@@ -1,5 +1,6 @@
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { settleInvoicesAfterSync } from '../../billing/settle-invoice'
+import { closeShiftsOfLeavers } from '../../cash/leavers'
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { findDefaultLocationId, requireStoreLocationId } from '../../core/device-location'
 import type { TableName } from '../../core/schema/rows'
@@ -14,6 +15,7 @@ export async function refreshVivovAfterSync(
   tables: ReadonlySet<string>,
 ): Promise<void> {
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
+  if (changed('users', 'shifts')) closeShiftsOfLeavers(context)
   await settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
   if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links', 'expenses'))

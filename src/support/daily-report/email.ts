@@ -1,7 +1,6 @@
-import { loadSessionUser } from '../../access/session-user'
-import { type AppEnv, requireServiceContext } from '../../app/environment'
-import { type AppDatabase, queryOne } from '../../core/database'
-import type { ServiceContext } from '../../core/service-context'
+import { ownerServiceContext } from '../../access/session-user'
+import type { AppEnv } from '../../app/environment'
+import type { AppDatabase } from '../../core/database'
 import { getSetting, putSetting } from '../../core/settings'
 import { appClock, nowIso } from '../../core/time'
 import { businessName, hasBusinessProfile } from '../../group/business-profile'
@@ -39,15 +38,6 @@ export function loadDailyEmailSettings(db: AppDatabase): DailyEmailSettings {
 
 export const updateDailyEmailSettings = (db: AppDatabase, changes: Partial<DailyEmailSettings>): void =>
   putSetting(db, KEY, { ...loadDailyEmailSettings(db), ...changes }, nowIso())
-
-/** For work that nobody is signed in for: as the first active owner, who sees all locations. */
-function ownerServiceContext(env: AppEnv): ServiceContext | undefined {
-  const owner = queryOne<{ id: string }>(
-    env.db,
-    "SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = 'OWNER' AND u.active = 1 ORDER BY u.created_at LIMIT 1",
-  )
-  return owner && requireServiceContext({ ...env, session: loadSessionUser(env.db, owner.id) })
-}
 
 export interface DailyReportResult {
   sent: boolean
