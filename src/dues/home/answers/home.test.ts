@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { roleIdOf } from '../../../access/testing'
 import { issueReadyInvoices } from '../../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
-import { insertRow } from '../../../core/database'
+import { openShift } from '../../../cash/shifts'
+import { insertRow, updateRows } from '../../../core/database'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../../doors'
@@ -80,6 +82,16 @@ test('each officer sees what waits for them', async () => {
   expect([bills, money]).toEqual([undefined, undefined])
   group.env.session = group.as('PETUGAS').user
   expect(await group.ask('home', 'page')).toMatchObject({ roleLabel: 'Penagih', figures: undefined })
+})
+
+test('an officer whose new role keeps no shifts still finds the way to hand over his cash', async () => {
+  const { user } = group.as('PETUGAS', 'Joko')
+  openShift({ ...group.context, user }, 0)
+  updateRows(group.db, 'users', { role_id: roleIdOf(group.db, 'PELAYAN') }, 'id = ?', [user.id])
+  group.env.session = group.as('PELAYAN', 'Joko').user
+  expect((await figures()).carriesOldCash).toBe(true)
+  await group.ask('cashbook', 'handOver', 0)
+  expect((await figures()).carriesOldCash).toBe(false)
 })
 
 test('reliefs are announced before they end, without the name for whoever may not see it', async () => {

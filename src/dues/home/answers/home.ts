@@ -12,6 +12,7 @@ import { loadMonthBillStatus } from '../../bills/answers/month-status'
 import { billDays } from '../../bills/bill-words'
 import { nextClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
+import { cashInHand } from '../../cashbook/collectors/collector-cash'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { closingAwaitsCheckBy, listClosingsSentForCheck } from '../../closings/closings'
 import { loadAnnouncementCards } from '../../community/announcements/answers/announcement-pages'
@@ -53,6 +54,8 @@ function loadHomeFigures(context: ServiceContext) {
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
     money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
     cashHolders: loadCollectorsCash(context),
+    /** The officer carries cash from before he got a role that keeps no shifts. */
+    carriesOldCash: !officerRights(context).canKeepShift && cashInHand(context) !== undefined,
     announcements: loadAnnouncementCards(context),
     arisanGroup: loadArisanGroupCard(context),
     campaigns: loadCampaignsCard(context),

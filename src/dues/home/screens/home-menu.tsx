@@ -20,6 +20,7 @@ import { groupKindEntry } from '../../../shared/group-kinds'
 import { ArisanListScreen } from '../../arisan/screens/arisan-list'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
+import { DepositScreen } from '../../cashbook/collectors/screens/deposit-tab'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
 import { AnnouncementsScreen } from '../../community/announcements/screens/announcements-screen'
 import { CampaignsScreen } from '../../community/campaigns/screens/campaigns-screen'
@@ -118,6 +119,14 @@ const entries: readonly TileEntry[] = [
     category: 'money',
     Screen: ShiftCashScreen,
     isFor: ({ home }) => home.canKeepShift,
+  },
+  {
+    label: 'Kas saya',
+    icon: <ShiftIcon />,
+    testId: 'home-deposit',
+    category: 'money',
+    Screen: DepositScreen,
+    isFor: ({ figures }) => figures.carriesOldCash,
   },
   {
     label: 'Cek bukti transfer',

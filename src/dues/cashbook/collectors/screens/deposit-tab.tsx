@@ -1,4 +1,5 @@
 import OutboxIcon from 'icon:outbox'
+import type { ComponentProps } from 'react'
 import { useAnswer } from '../../../../page/door'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
@@ -11,12 +12,26 @@ import { formatRupiah } from '../../../../shared/money'
 import { HandoverDialog } from './handover-dialog'
 
 /** How much of the group's cash the collector carries, and the way to give it to the treasurer. */
-export function DepositTab() {
+export const DepositTab = () => (
+  <Deposit
+    header={null}
+    whenEmpty="Belum ada tunai yang dipegang. Uang yang diterima di tab Tagih masuk ke sini."
+  />
+)
+
+/** For an officer whose role keeps no shifts, but who carries cash all the same. */
+export const DepositScreen = () => <Deposit title="Setor tunai" whenEmpty="Semua tunai sudah disetor." />
+
+interface DepositProps extends Pick<ComponentProps<typeof PageFrame>, 'header' | 'title'> {
+  whenEmpty: string
+}
+
+function Deposit({ whenEmpty, ...frame }: DepositProps) {
   const { holder, cash } = useAnswer('cashbook', 'ownCash')
   const amount = cash?.amountIdr ?? 0
   return (
     <PageFrame
-      header={null}
+      {...frame}
       bottom={
         <MainAction
           icon={<OutboxIcon />}
@@ -39,7 +54,7 @@ export function DepositTab() {
       <Text tone="muted">
         {amount > 0
           ? 'Serahkan uang ke bendahara, hitung bersama, lalu tekan Setor. Bila lebih atau kurang, selisihnya dicatat.'
-          : 'Belum ada tunai yang dipegang. Uang yang diterima di tab Tagih masuk ke sini.'}
+          : whenEmpty}
       </Text>
     </PageFrame>
   )
