@@ -27,6 +27,12 @@ export const canSeePayerNames = (context: ServiceContext): boolean =>
 export const canSeePayerPhones = (context: ServiceContext): boolean =>
   isCollectorUser(context) || hasPermission(context, 'customers.contact')
 
+export const canSeeBills = (context: ServiceContext): boolean => hasPermission(context, 'services.operate')
+
+/** Whether the signed-in officer may take what is owed, or given for a campaign. */
+export const canTakeDues = (context: ServiceContext): boolean =>
+  canSeeBills(context) && hasPermission(context, 'sales.checkout')
+
 export function refuseCollectorOutflow(context: ServiceContext): void {
   if (isCollectorUser(context)) throw new AppError('FORBIDDEN', 'Penagih tidak bisa mencatat uang keluar')
 }
@@ -50,9 +56,10 @@ export function requireFinanceView(context: ServiceContext): void {
 export const officerRights = (context: ServiceContext) => ({
   isOwner: context.user.systemRole === 'OWNER',
   canManage: canManageVivov(context),
-  canTakeMoney: hasPermission(context, 'sales.checkout'),
+  canSeeBills: canSeeBills(context),
+  canTakeDues: canTakeDues(context),
+  canCountBoxes: canManageVivov(context) && hasPermission(context, 'sales.checkout'),
   canSeeSales: hasPermission(context, 'sales.view'),
-  canCheckProofs: hasPermission(context, 'sales.checkout') && hasPermission(context, 'services.operate'),
   canKeepShift: hasPermission(context, 'shift.manage'),
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),

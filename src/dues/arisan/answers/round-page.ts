@@ -1,6 +1,11 @@
 import { unpaidRest } from '../../../billing/invoices'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { canManageVivov, canSeeFinance, requireNotCollectorForOutflow } from '../../../group/rights'
+import {
+  canManageVivov,
+  canSeeFinance,
+  canTakeDues,
+  requireNotCollectorForOutflow,
+} from '../../../group/rights'
 import { parseJsonList } from '../../../shared/json'
 import { compareNatural } from '../../../shared/text'
 import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
@@ -42,7 +47,7 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
     ...loadTurn(context, { arisan, round }),
     canManage,
     canBill: canManage && operates,
-    canTakeMoney: operates && hasPermission(context, 'sales.checkout'),
+    canTakeMoney: canTakeDues(context),
   }
 }
 

@@ -9,7 +9,7 @@ import {
 import { findShiftToCorrect } from '../../../cash/shifts'
 import { queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { canManageVivov } from '../../../group/rights'
+import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { billingWords } from '../bill-words'
 import { loadBill } from '../kit-invoices'
 
@@ -42,6 +42,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
     /** The later one of two payments that were probably one. */
     doubtfulPaymentId: duplicate?.[1],
     canManage,
+    canTakePayment: canTakeDues(context),
     canCorrect,
     canEdit: canManage && !isClosed,
     canWaiveLateFee: canCorrect && !isClosed && late_fee_idr > 0,

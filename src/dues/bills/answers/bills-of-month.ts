@@ -1,5 +1,5 @@
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { canManageVivov } from '../../../group/rights'
+import type { ServiceContext } from '../../../core/service-context'
+import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { billingWords } from '../bill-words'
@@ -20,7 +20,7 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     campaigns: loadCampaignsCard(context),
     words: billingWords(context),
     canManage: canManageVivov(context),
-    canTakePayment: hasPermission(context, 'sales.checkout'),
+    canTakePayment: canTakeDues(context),
   }
 }
 

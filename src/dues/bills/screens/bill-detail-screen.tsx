@@ -25,13 +25,8 @@ import { ReceivePaymentScreen } from './receive-payment-screen'
 export function BillDetailScreen({ invoiceId }: { invoiceId: string }) {
   const detail = useAnswer('bills', 'detail', invoiceId)
   const { bill } = detail
-  const wantsStep = isPreIssueBillStatus(bill.status) || isOpenBillStatus(bill.status)
   return (
-    <PageFrame
-      title={`Tagihan ${bill.number}`}
-      bottom={wantsStep && <NextStep bill={bill} canManage={detail.canManage} />}
-      testId="bill-detail"
-    >
+    <PageFrame title={`Tagihan ${bill.number}`} bottom={nextStep(detail)} testId="bill-detail">
       <Payer {...detail} />
       {!isPreIssueBillStatus(bill.status) && bill.revision > 0 && (
         <NoticeCard tone="info">
@@ -92,23 +87,28 @@ function Warnings({ bill, canConfirm }: BillDetail) {
   )
 }
 
-/** Before a bill is out it wants to be issued, afterwards to be paid. */
-function NextStep({ bill, canManage }: Pick<BillDetail, 'bill' | 'canManage'>) {
+/** Before a bill is out it wants to be issued, afterwards to be paid, by whoever may do it. */
+function nextStep({ bill, canManage, canTakePayment }: BillDetail) {
+  if (isPreIssueBillStatus(bill.status)) return canManage && <IssueButton bill={bill} />
+  return isOpenBillStatus(bill.status) && canTakePayment && <PayButton bill={bill} />
+}
+
+function IssueButton({ bill }: Pick<BillDetail, 'bill'>) {
   const send = useBillSending()
   const issue = useAction('bills', 'issue', { then: () => send(bill.id) })
-  if (isPreIssueBillStatus(bill.status)) {
-    return (
-      <MainAction
-        icon={<SendIcon />}
-        onClick={() => issue(bill.id)}
-        busy={issue.busy || send.busy}
-        disabled={!canManage}
-        testId="bill-issue"
-      >
-        Terbitkan & kirim WA
-      </MainAction>
-    )
-  }
+  return (
+    <MainAction
+      icon={<SendIcon />}
+      onClick={() => issue(bill.id)}
+      busy={issue.busy || send.busy}
+      testId="bill-issue"
+    >
+      Terbitkan & kirim WA
+    </MainAction>
+  )
+}
+
+function PayButton({ bill }: Pick<BillDetail, 'bill'>) {
   const receive = () => push<void>(close => <ReceivePaymentScreen invoiceId={bill.id} close={close} />)
   return (
     <MainAction icon={<PaymentsIcon />} onClick={receive} testId="bill-pay">

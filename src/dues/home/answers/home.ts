@@ -1,10 +1,17 @@
 import { roleDisplayLabel } from '../../../access/roles'
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { homeTitle } from '../../../group/group-name'
-import { canSeeFinance, isChair, isCollectorUser, officerRights } from '../../../group/rights'
+import {
+  canSeeBills,
+  canSeeFinance,
+  canTakeDues,
+  isChair,
+  isCollectorUser,
+  officerRights,
+} from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
@@ -43,7 +50,7 @@ function loadHomeFigures(context: ServiceContext) {
   const month = presentMonth(db)
   const activeMembers = countActiveMembers(db)
   const countsHouses = activeMembers > 0 && currentMemberKind(db) === 'RUMAH'
-  const maySeeBills = isSetUp && hasPermission(context, 'services.operate')
+  const maySeeBills = isSetUp && canSeeBills(context)
   return {
     isSetUp,
     month,
@@ -59,7 +66,7 @@ function loadHomeFigures(context: ServiceContext) {
     announcements: loadAnnouncementCards(context),
     arisanGroup: loadArisanGroupCard(context),
     campaigns: loadCampaignsCard(context),
-    waitingProofs: officerRights(context).canCheckProofs ? listWaitingProofs(db) : [],
+    waitingProofs: canTakeDues(context) ? listWaitingProofs(db) : [],
     waitingReliefs: listWaitingReliefs(context),
     endingReliefs: listEndingReliefs(context),
   }

@@ -8,7 +8,7 @@ import { CollectorHome } from '../../cashbook/collectors/screens/collector-home'
 import { type HomeCardProps, homeCards, memberWord } from './home-cards'
 import { HomeHeader } from './home-header'
 import { HomeMenu } from './home-menu'
-import { homeTabs } from './home-tabs'
+import { billsTab, homeTabs } from './home-tabs'
 import { MoneyButtons } from './money-buttons'
 
 export { SupportWatch } from '../../../support/screens/support-watch'
@@ -27,9 +27,9 @@ export function DuesHomeScreen() {
 function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
   // By its place: when the group becomes one of another kind, its tabs are others.
   const [place, setPlace] = useState(0)
-  const others = homeTabs[home.kind]
   // Kept, or the dashboard would be drawn anew whenever another tab opens.
   const { tabs, openTab } = useMemo(() => {
+    const others = homeTabs[home.kind].filter(tab => tab !== billsTab || home.canSeeBills)
     const openTab = (key: string) => {
       const found = all.findIndex(tab => tab.key === key)
       return found < 0 ? undefined : () => startTransition(() => setPlace(found))
@@ -37,7 +37,7 @@ function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
     const dashboard = <Dashboard home={home} figures={figures} openTab={openTab} />
     const all: PageTab[] = [{ key: 'home', label: 'Beranda', icon: <HomeIcon />, page: dashboard }, ...others]
     return { tabs: all, openTab }
-  }, [home, figures, others])
+  }, [home, figures])
   return (
     <TabbedPage
       header={<HomeHeader home={home} />}
@@ -57,7 +57,7 @@ function Dashboard(props: HomeCardProps) {
       onRefresh={refreshAnswers}
       bottom={
         figures.isSetUp &&
-        home.canTakeMoney && <MoneyButtons maySpend={figures.money !== undefined && home.canManage} />
+        home.canTakeDues && <MoneyButtons maySpend={figures.money !== undefined && home.canManage} />
       }
     >
       {homeCards.map((Card, place) => (

@@ -109,8 +109,7 @@ function CashCard({ figures: { money }, openTab }: HomeCardProps) {
 const BoxButton = ({ home, figures }: HomeCardProps) =>
   home.kind === 'IBADAH' &&
   figures.isSetUp &&
-  home.canTakeMoney &&
-  home.canManage && (
+  home.canCountBoxes && (
     <Button variant="filled" icon={<MosqueIcon />} onClick={openBoxCountForm} testId="home-box">
       Hitung kotak amal
     </Button>

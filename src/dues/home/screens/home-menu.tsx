@@ -134,7 +134,7 @@ const entries: readonly TileEntry[] = [
     testId: 'home-proofs-open',
     category: 'money',
     Screen: LinkRequestsScreen,
-    isFor: ({ home }) => home.canCheckProofs,
+    isFor: ({ home }) => home.canTakeDues,
   },
   {
     label: 'Tautan warga & laporan kas',

@@ -18,7 +18,8 @@ const membersTab = (kind: GroupKind): PageTab => ({
   icon: <MembersIcon />,
   page: <MembersTab />,
 })
-const bills: PageTab = {
+/** For whoever may see bills. */
+export const billsTab: PageTab = {
   key: 'bills',
   label: 'Tagihan',
   icon: <BillsIcon />,
@@ -30,8 +31,8 @@ const reports: PageTab = { key: 'reports', label: 'Laporan', icon: <ReportsIcon 
 
 /** The home's tabs after the first, for each kind of group. */
 export const homeTabs: Readonly<Record<GroupKind, readonly PageTab[]>> = {
-  LINGKUNGAN: [membersTab('LINGKUNGAN'), bills, cash],
-  KOMUNITAS: [membersTab('KOMUNITAS'), bills, cash],
+  LINGKUNGAN: [membersTab('LINGKUNGAN'), billsTab, cash],
+  KOMUNITAS: [membersTab('KOMUNITAS'), billsTab, cash],
   ARISAN: [rounds, membersTab('ARISAN'), cash],
   IBADAH: [cash, { ...membersTab('IBADAH'), icon: <DonorsIcon /> }, reports],
 }

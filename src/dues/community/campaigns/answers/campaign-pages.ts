@@ -5,6 +5,7 @@ import {
   canManageVivov,
   canSeePayerNames,
   canSeePayerPhones,
+  canTakeDues,
   requireVivovManage,
 } from '../../../../group/rights'
 import { todayKeyInZone } from '../../../../group/settings'
@@ -51,7 +52,7 @@ export function loadCampaignDetail(context: ServiceContext, id: string) {
     gifts: listCampaignContributions(db, id),
     leftover: movableLeftover(context, campaign),
     canSteer: isRunning && canManageVivov(context),
-    canTakeGift: takesGifts && hasPermission(context, 'sales.checkout'),
+    canTakeGift: takesGifts && canTakeDues(context),
     canInvite: takesGifts && hasPermission(context, 'customers.contact'),
   }
 }
