@@ -1,4 +1,5 @@
 import type { BillPayment } from '../../billing/invoices'
+import { billPaymentIdFor } from '../../billing/receive-payment'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { activeDeviceCode, loadSyncSettings } from '../../core/sync-settings'
@@ -6,6 +7,8 @@ import { arisanGroupLocationId } from '../../group/group-kind'
 import { voidShortfallId } from '../../sales/corrections/void'
 import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
+import { shareKey } from '../bills/pay-member-invoices'
+import { type LinkRequestRow, readLinkRequest } from '../community/links/requests'
 import { proofPaymentKey } from '../community/links/review'
 import {
   withdraw,
@@ -47,9 +50,12 @@ export function withdrawRivals(
   // Books from a backup meet their own acts again.
   if (!mine || (mine.number === pulled.number && mine.at === pulled.at)) return
   if (table === 'sales') withdrawSale(db, id)
-  else if (mine.sale_id) withdrawSale(db, mine.sale_id)
-  else withdrawBillPayment(db, mine)
+  else withdrawPayment(db, mine)
 }
+
+/** One that became credit as a whole has no sale. */
+const withdrawPayment = (db: AppDatabase, payment: BillPayment): void =>
+  payment.sale_id ? withdrawSale(db, payment.sale_id) : withdrawBillPayment(db, payment)
 
 /** With what its count differed by: no report would ever tell that money. */
 function withdrawReport(db: AppDatabase, closingId: string, standingHash: string): void {
@@ -62,15 +68,15 @@ function withdrawReport(db: AppDatabase, closingId: string, standingHash: string
 
 /** The two may have spread the transfer over different bills, and then its payments share no ids. */
 function withdrawAcceptance(db: AppDatabase, requestId: string, pulledPayload: unknown): void {
-  if (!isWaiting(db, 'vivov_link_requests', requestId)) return
-  const mine = queryOne<Row<'vivov_link_requests'>>(db, 'SELECT * FROM vivov_link_requests WHERE id = ?', [
-    requestId,
-  ])
-  const [here, there] = [mine?.payload_json, pulledPayload].map(acceptedAt)
+  const mine = queryOne<LinkRequestRow>(db, 'SELECT * FROM vivov_link_requests WHERE id = ?', [requestId])
+  if (!mine || !isWaiting(db, 'vivov_link_requests', requestId)) return
+  const [here, there] = [mine.payload_json, pulledPayload].map(acceptedAt)
   if (!here || !there || here === there) return
-  const key = proofPaymentKey(requestId)
-  const sales = 'SELECT id FROM sales WHERE idempotency_key > ? AND idempotency_key < ?'
-  for (const { id } of queryAll<{ id: string }>(db, sales, [`${key}|`, `${key}}`])) withdrawSale(db, id)
+  for (const invoiceId of readLinkRequest(mine).invoiceIds) {
+    const id = billPaymentIdFor(shareKey(proofPaymentKey(requestId), invoiceId))
+    const payment = queryOne<BillPayment>(db, 'SELECT * FROM bill_payments WHERE id = ?', [id])
+    if (payment) withdrawPayment(db, payment)
+  }
   dropFromOutbox(db, 'vivov_link_requests', requestId)
 }
 

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { waiveLateFee } from '../../../billing/edit-invoice'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
-import { type AppDatabase, execute, insertRow, queryAll, queryOne } from '../../../core/database'
+import { type AppDatabase, execute, insertRow, queryAll, queryOne, updateRows } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
+import { customerCreditBalance } from '../../../customers/credit'
 import { aBilledHouse } from '../../../testing/billed-house'
 import { connect, sharedRows, together, twoPhones } from '../../../testing/connected'
 import { aGroup, moveClock } from '../../../testing/group'
@@ -223,6 +225,25 @@ test('what two offline phones both accept counts once', async () => {
   const { total, funds } = computeVivovBalances(b.db)
   expect([total, funds.reduce((sum, { balance }) => sum + balance, 0)]).toEqual([75_000, 75_000])
   expect(queryAll(b.db, 'SELECT amount_idr FROM vivov_contributions')).toEqual([{ amount_idr: 5000 }])
+})
+
+test('of a proof that two phones spread over different bills, also the part that became credit counts once', async () => {
+  const group = await aHouseWithBills()
+  const [january, february] = group.bills
+  const rule = JSON.stringify({ mode: 'ONCE', amount_idr: 7000 })
+  updateRows(group.db, 'bill_invoices', { late_rule_json: rule }, 'id = ?', [january])
+  group.payInCash(january)
+  group.send('proof', { invoiceIds: [january, february] })
+  const { a, b } = await twoPhones(group)
+  const lateFee = { invoiceIds: [january], amount: 7000, method: 'CASH', key: 'late fee' }
+  payMemberInvoices(a.context, lateFee)
+  acceptLinkProof(a.context, 'proof', 57_000)
+  waiveLateFee(b.context, january, 7000, 'sakit')
+  acceptLinkProof(b.context, 'proof', 57_000)
+  await together(a, b)
+  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+  expect(computeVivovBalances(b.db).total).toBe(50_000 + 7000 + 57_000)
+  expect(customerCreditBalance(b.context, 'payer-C-1')).toBe(7000 + 7000)
 })
 
 test('a proof that one offline phone accepts stays accepted, though another rejects it later', async () => {
