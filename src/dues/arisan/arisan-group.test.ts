@@ -11,6 +11,7 @@ import { saveDuesSettings } from '../../group/settings'
 import { loadSalesList } from '../../sales/answers/sales-list'
 import { runVivovSetup } from '../../setup/first-setup'
 import { anArisan } from '../../testing/arisan'
+import { together, twoPhones } from '../../testing/connected'
 import { aTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { listOpenDuesInvoices } from '../bills/dues-invoices'
@@ -21,13 +22,17 @@ import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { recordOtherIncome } from '../cashbook/other-income'
 import { requireCampaign } from '../community/campaigns/campaigns'
 import { createCampaign } from '../community/campaigns/create-campaign'
+import { finishCampaign } from '../community/campaigns/end-campaign'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { generalFundId, listBookCashAccounts } from '../ledger/funds'
+import { listMemberClasses } from '../members/classes'
 import { readPastedList, saveMembersFromPaste } from '../members/paste-members'
 import { createArisanGroup, otherGroupLocation, switchGroupLocation } from './arisan-group'
 import { listArisanRounds } from './arisans'
-import { issueArisanRoundDeposits } from './deposits'
+import { issueArisanRoundDeposits, payArisanDepositsInCash } from './deposits'
+import { payOutArisanRound } from './payouts'
+import { drawArisanRound } from './turns'
 
 test('each of the two groups has its own cash, shifts and bills', async () => {
   const { context, db, ask } = await aGroup()
@@ -137,6 +142,80 @@ test("the main group's money neither asks the arisan group for a closing nor shu
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: undefined, canImportOldBook: true })
   expect(importBook('20/01/2025;Sisa konsumsi;7.000;')).toBe(1)
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: '2025-01', canImportOldBook: false })
+})
+
+/** Two phones that are offline: the first in the main group, the second in its arisan group, each with two members. */
+async function aPhoneInEachGroup() {
+  const group = await aGroup({ kind: 'KOMUNITAS' })
+  const arisanGroup = createArisanGroup(group.context, 'Arisan PKK')
+  const { a, b } = await twoPhones(group)
+  switchGroupLocation(b.db, arisanGroup)
+  return [a, b].map(phone => {
+    const members = saveMembersFromPaste(phone.context, readPastedList(phone.context, 'Ani\nBudi').rows)
+    return { ...phone, members }
+  })
+}
+
+test('two circles of one name, made in both groups by phones that had not met, hand over their own money', async () => {
+  const phones = await aPhoneInEachGroup()
+  const rounds = phones.map(({ context, members }, place) => {
+    const terms = [
+      { name: 'Arisan RT-5', amount: 50_000 },
+      { name: 'Arisan RT 5', amount: 20_000 },
+    ]
+    return anArisan(context, members, terms[place]).rounds[0]
+  })
+  await together(...phones)
+  const billed = phones.map(({ context, members }, place) => {
+    issueArisanRoundDeposits(context, rounds[place])
+    const [{ periodLabel }] = listOpenDuesInvoices(context)
+    payArisanDepositsInCash(context, rounds[place], members)
+    drawArisanRound(context, rounds[place])
+    return periodLabel
+  })
+  expect(billed).toEqual(['Setoran Arisan RT-5 putaran 1', 'Setoran Arisan RT 5 putaran 1'])
+  await together(...phones)
+
+  const pots = async () =>
+    Promise.all(
+      phones.map(async ({ db, ask }, place) => {
+        const { collected, payout } = await ask('arisan', 'round', rounds[place])
+        return { collected, payout, left: computeVivovBalances(db).total }
+      }),
+    )
+  payOutArisanRound(phones[0].context, rounds[0])
+  await together(...phones)
+  expect(await pots()).toEqual([
+    { collected: 100_000, payout: 100_000, left: 0 },
+    { collected: 40_000, payout: undefined, left: 40_000 },
+  ])
+  payOutArisanRound(phones[1].context, rounds[1])
+  expect((await pots())[1]).toEqual({ collected: 40_000, payout: 40_000, left: 0 })
+})
+
+test('of two campaigns of one name in the two groups, each counts and ends its own bills', async () => {
+  const phones = await aPhoneInEachGroup()
+  const campaigns = phones.map(({ context, db }) => {
+    const classPrices = Object.fromEntries(listMemberClasses(db).map(({ id }) => [id, 10_000]))
+    const terms = { name: 'Seragam', purpose: 'Baju', mandatory: true, classPrices, dueOn: '2025-02-01' }
+    return createCampaign(context, terms)
+  })
+  await together(...phones)
+  finishCampaign(phones[0].context, campaigns[0])
+  await together(...phones)
+  const [, { context, db }] = phones
+  const drafts = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices WHERE deleted_at IS NULL')
+  expect(
+    issueReadyBills(
+      context,
+      drafts.map(({ id }) => id),
+    ),
+  ).toHaveLength(2)
+  await together(...phones)
+  const shown = await Promise.all(
+    phones.map(({ ask }, place) => ask('campaigns', 'detail', campaigns[place])),
+  )
+  expect(shown.map(({ campaign }) => campaign.progress.base)).toEqual([0, 2])
 })
 
 test("a campaign of the arisan group doesn't take the bills of the main group's with that name", async () => {

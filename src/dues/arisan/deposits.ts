@@ -9,6 +9,7 @@ import { billPaymentIdFor } from '../../billing/receive-payment'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { inTheseBooks } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { issueReadyBills } from '../bills/issue-bills'
@@ -62,12 +63,13 @@ function buildArisanDepositInvoices(context: ServiceContext, { arisan, round }: 
 
 export type DepositBill = BillInvoice & { memberId: string }
 
-/** The issued bills of these rounds' periods. */
+/** The issued bills of these rounds' periods, in these books. */
 export const listDepositBills = (db: AppDatabase, periods: readonly string[]): DepositBill[] =>
   queryAll(
     db,
     `SELECT i.*, s.ref_id AS memberId FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
      WHERE i.period IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND ${inTheseBooks(db, 'i.location_id')}
        AND +i.status IN ('ISSUED', 'PART', 'PAID') ORDER BY i.due_on, i.number`,
     [JSON.stringify(periods)],
   )

@@ -140,7 +140,7 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
     ({ period }) => parseBillPeriod(period ?? '').kind === 'arisan',
   )
   if (!share) return
-  const arisan = listArisans(db).find(listed => arisanFeeCode(listed) === share.fee_code)
+  const arisan = listArisans(db).find(({ fund_id }) => fund_id === share.fund_id)
   if (!arisan) throw newNotFoundError('Arisan')
   const deductions = standingDeductions(db, arisan, share.id)
   if (deductions.length > 0) openDuesAutoShift(context)

@@ -12,9 +12,8 @@ import {
 import { arisanTurns } from './turns'
 
 /** An expense by which a round's pot was handed over. */
-export type Payout = Pick<Row<'expenses'>, 'id' | 'number' | 'amount' | 'at' | 'user_id' | 'voided_at'> & {
-  period: string
-}
+export type Payout = Pick<Row<'expenses'>, 'id' | 'number' | 'amount' | 'at' | 'user_id' | 'voided_at'> &
+  Pick<Row<'vivov_cash_links'>, 'fund_id' | 'period'>
 
 /** What a payout's audit row tells beyond its expense. */
 export interface PayoutRecord {
@@ -26,10 +25,14 @@ export interface PayoutRecord {
 export const listPayouts = (db: AppDatabase): Payout[] =>
   queryAll(
     db,
-    `SELECT e.id, e.number, e.amount, e.at, e.user_id, e.voided_at, l.period
+    `SELECT e.id, e.number, e.amount, e.at, e.user_id, e.voided_at, l.fund_id, l.period
      FROM expenses e CROSS JOIN vivov_cash_links l ON l.expense_id = e.id
      WHERE l.fee_code GLOB 'ARISAN:*' AND l.amount_idr < 0 AND l.deleted_at IS NULL ORDER BY e.at, e.id`,
   )
+
+/** Known by the fund too: the group's other circle can have the same code, and then the same periods. */
+export const payoutsOfRound = (payouts: readonly Payout[], arisan: Arisan, round: ArisanRound): Payout[] =>
+  payouts.filter(({ fund_id, period }) => fund_id === arisan.fund_id && period === roundPeriod(arisan, round))
 
 /**
  * Makes the rounds say what the cash book says, after a payout, its cancellation, or news from another phone. It
@@ -41,13 +44,7 @@ export function reconcileArisanRounds(db: AppDatabase): void {
   inTransaction(db, () => {
     for (const arisan of arisans.map(arisanFromRow)) {
       for (const round of listArisanRounds(db, arisan.id)) {
-        const period = roundPeriod(arisan, round)
-        reconcileRound(
-          db,
-          arisan,
-          round,
-          payouts.filter(payout => payout.period === period),
-        )
+        reconcileRound(db, arisan, round, payoutsOfRound(payouts, arisan, round))
       }
       reconcileStatus(db, arisan)
     }

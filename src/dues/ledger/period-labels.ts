@@ -1,5 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
+import { inTheseBooks } from '../../group/group-kind'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { parseJsonObject } from '../../shared/json'
 import { linkTexts } from '../../shared/labels/community'
@@ -22,17 +23,24 @@ export function describeBillPeriod(db: AppDatabase, text: string): string {
   }
 }
 
+/** In these books: those of the group's arisan can have the same code, given on a phone that hadn't heard of it. */
 export const findCampaign = (
   db: AppDatabase,
   code: string,
 ): Pick<Row<'vivov_campaigns'>, 'name' | 'purpose'> | undefined =>
-  queryOne(db, 'SELECT name, purpose FROM vivov_campaigns WHERE code = ? AND deleted_at IS NULL', [code])
+  queryOne(
+    db,
+    `SELECT name, purpose FROM vivov_campaigns
+     WHERE code = ? AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}`,
+    [code],
+  )
 
-/** The arisan with this code, in whichever of the group's books it stands. */
+/** The same for an arisan. */
 export const findArisan = (db: AppDatabase, code: string) =>
   queryAll<Pick<Row<'vivov_arisans'>, 'name' | 'fund_id' | 'schedule_json'>>(
     db,
-    'SELECT name, fund_id, schedule_json FROM vivov_arisans WHERE deleted_at IS NULL',
+    `SELECT name, fund_id, schedule_json FROM vivov_arisans
+     WHERE deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}`,
   ).find(({ schedule_json }) => parseJsonObject<{ code?: unknown } | null>(schedule_json)?.code === code)
 
 export const arisanName = (db: AppDatabase, code: string): string => findArisan(db, code)?.name ?? 'arisan'

@@ -20,7 +20,7 @@ import {
 } from '../arisans'
 import { listDepositBills } from '../deposits'
 import { planArisanPayout } from '../payouts'
-import { listPayouts } from '../reconcile'
+import { listPayouts, payoutsOfRound } from '../reconcile'
 import { arisanRoundDrawView, arisanTurns, listArisanDraws } from '../turns'
 import { slotViewer } from './arisan-pages'
 
@@ -38,7 +38,7 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
     payout: isHandedOver(round) ? round.payout_idr : undefined,
     /** More than one when two offline phones handed the round over. */
     expenses: canSeeFinance(context)
-      ? listPayouts(db).filter(payout => payout.period === period && !payout.voided_at)
+      ? payoutsOfRound(listPayouts(db), arisan, round).filter(({ voided_at }) => !voided_at)
       : [],
     billed: bills.length,
     settled: bills.filter(bill => unpaidRest(bill) <= 0).length,

@@ -3,6 +3,7 @@ import { type AppDatabase, inTransaction, queryOne, reviseRow, reviseRows } from
 import { stableIdFromKey } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
+import { inTheseBooks } from '../../../group/group-kind'
 import { requireNotCollectorForOutflow, requireVivovManage } from '../../../group/rights'
 import { newInvalidError } from '../../../shared/errors'
 import { fundBalance } from '../../ledger/balances'
@@ -31,7 +32,8 @@ function endCampaign(context: ServiceContext, id: string, status: 'SELESAI' | 'B
       db,
       'bill_invoices',
       { deleted_at: now },
-      "app = 'VIVOV' AND period = ? AND deleted_at IS NULL AND status IN ('DRAFT', 'READY', 'WAITING_METER')",
+      `app = 'VIVOV' AND period = ? AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}
+       AND status IN ('DRAFT', 'READY', 'WAITING_METER')`,
       [campaignPeriodKey(campaign.code)],
     )
     const action = status === 'BATAL' ? 'VIVOV_CAMPAIGN_CANCEL' : 'VIVOV_CAMPAIGN_DONE'

@@ -1,6 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { groupKindWords } from '../../../group/group-kind'
+import { groupKindWords, inTheseBooks } from '../../../group/group-kind'
 import { todayKeyInZone } from '../../../group/settings'
 import { publicReport } from '../../../shared/labels/community'
 import { formatRupiah } from '../../../shared/money'
@@ -43,7 +43,7 @@ const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
     db,
     `SELECT coalesce(sum(paid_idr), 0) AS paid, count(CASE status WHEN 'PAID' THEN 1 END) AS settled, count(*) AS count
      FROM bill_invoices WHERE app = 'VIVOV' AND period = ? AND deleted_at IS NULL
-       AND status NOT IN ('DRAFT', 'READY', 'WAITING_METER', 'VOID')`,
+       AND ${inTheseBooks(db, 'location_id')} AND status NOT IN ('DRAFT', 'READY', 'WAITING_METER', 'VOID')`,
     [campaignPeriodKey(code)],
   )!
 
