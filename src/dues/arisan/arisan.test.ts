@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { queryAll, queryOne } from '../../core/database'
 import { runVivovSetup } from '../../setup/first-setup'
+import { syncNow } from '../../sync/run'
 import { anArisan } from '../../testing/arisan'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
@@ -9,7 +10,7 @@ import { cashInHand } from '../cashbook/collectors/collector-cash'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { endMember } from '../members/member-end'
-import { arisanSlotNames, listArisanRounds, loadArisan } from './arisans'
+import { arisanSlotNames, listArisanRounds, loadArisan, loadArisanRound } from './arisans'
 import type { ArisanDraft } from './create-arisan'
 import { arisanRoundMemberDeposits, issueArisanRoundDeposits, payArisanDepositsInCash } from './deposits'
 import { payOutArisanRound } from './payouts'
@@ -258,4 +259,56 @@ test('a draw on an offline phone changes no payout; of two payouts the round nam
   const changes = a.db.connection.totalChanges()
   reconcileArisanRounds(a.db)
   expect(a.db.connection.totalChanges()).toBe(changes)
+})
+
+test('an arisan typed on two phones: a payout that is cancelled before both know it leaves its round open', async () => {
+  const { a, b } = await twoPhones(group)
+  const [{ rounds }] = [a, b].map(({ context }) => anArisan(context, houses.slice(0, 3)))
+  issueArisanRoundDeposits(b.context, rounds[0])
+  payArisanDepositsInCash(b.context, rounds[0], houses)
+  drawArisanRound(b.context, rounds[0])
+  const expense = payOutArisanRound(b.context, rounds[0])
+  for (const { env } of [a, b, a]) await syncNow(env.syncService)
+  await b.ask('cashbook', 'cancelExpense', expense, 'salah orang')
+  await together(a, b)
+  for (const { context, db } of [a, b]) {
+    expect(listArisanRounds(db, loadArisanRound(db, rounds[0]).arisan_id)[0]).toMatchObject({
+      status: 'TERJADWAL',
+      payout_expense_id: null,
+    })
+    drawArisanRound(context, rounds[0])
+  }
+})
+
+test('a payout that two offline phones corrected keeps its own winner', async () => {
+  const { round, id } = firstRound([1, 2, 3, 4])
+  const wrong = payOutArisanRound(group.context, round)
+  const { a, b } = await twoPhones(group)
+  let right = ''
+  for (const [place, { context, ask }] of [a, b].entries()) {
+    await ask('cashbook', 'cancelExpense', wrong, 'salah orang')
+    drawArisanRound(context, round, 1 - place)
+    right = payOutArisanRound(context, round)
+  }
+  await together(a, b)
+  expect(listArisanRounds(a.db, id)[0].payout_expense_id).toBe(right)
+  expect(turnsOf(id)[0]).toBe(1)
+})
+
+test('two offline phones that hand two rounds over to one slot are told, and one payout can be taken back', async () => {
+  const { round, rounds } = firstRound([1, 2, 3, 4])
+  issueArisanRoundDeposits(group.context, rounds[1])
+  payArisanDepositsInCash(group.context, rounds[1], houses)
+  const { a, b } = await twoPhones(group)
+  payOutArisanRound(a.context, round)
+  drawArisanRound(b.context, round, 1)
+  drawArisanRound(b.context, rounds[1], 0)
+  const second = payOutArisanRound(b.context, rounds[1])
+  await together(a, b)
+  const warnings = () =>
+    Promise.all([round, rounds[1]].map(async id => (await a.ask('arisan', 'round', id)).alsoPaidIn))
+  expect(await warnings()).toEqual([[2], [1]])
+  await a.ask('cashbook', 'cancelExpense', second, 'sudah dapat')
+  expect(await warnings()).toEqual([[], []])
+  expect(drawArisanRound(a.context, rounds[1], 0).no).toBe(2)
 })

@@ -43,26 +43,30 @@ export function reconcileArisanRounds(db: AppDatabase): void {
   const payouts = listPayouts(db)
   inTransaction(db, () => {
     for (const arisan of arisans.map(arisanFromRow)) {
-      for (const round of listArisanRounds(db, arisan.id)) {
-        reconcileRound(db, arisan, round, payoutsOfRound(payouts, arisan, round))
-      }
+      for (const round of listArisanRounds(db, arisan.id)) reconcileRound(db, arisan, round, payouts)
       reconcileStatus(db, arisan)
     }
   })
 }
 
-/** A payout that the round names may still be on its way from another phone: only a cancelled one opens it. */
+/**
+ * Looks at every column: two phones' versions of a round are merged column by column, and one can hold the slot of a
+ * payout and the amount of another, or have been handed over without any.
+ */
 function reconcileRound(
   db: AppDatabase,
   arisan: Arisan,
   round: ArisanRound,
   payouts: readonly Payout[],
 ): void {
-  const named = payouts.find(({ id }) => id === round.payout_expense_id)
-  if (isHandedOver(round) && named && !named.voided_at) return
-  const live = payouts.find(({ voided_at }) => !voided_at)
-  if (live) markHandedOver(db, arisan, round, live)
-  else if (named) reviseRow(db, 'vivov_arisan_rounds', round.id, notHandedOver)
+  const isNamed = ({ id }: Payout) => id === round.payout_expense_id
+  const standing = payoutsOfRound(payouts, arisan, round).filter(({ voided_at }) => !voided_at)
+  const payout = standing.find(isNamed) ?? standing[0]
+  const isOnItsWay = round.payout_expense_id !== null && !payouts.some(isNamed)
+  if (!payout && isOnItsWay) return
+  const values: Partial<ArisanRound> = payout ? handedOver(db, arisan, round, payout) : notHandedOver
+  if (Object.entries(values).some(([column, value]) => value !== round[column as keyof ArisanRound]))
+    reviseRow(db, 'vivov_arisan_rounds', round.id, values)
 }
 
 const notHandedOver = {
@@ -75,7 +79,7 @@ const notHandedOver = {
   payout_expense_id: null,
 }
 
-function markHandedOver(db: AppDatabase, arisan: Arisan, round: ArisanRound, payout: Payout): void {
+function handedOver(db: AppDatabase, arisan: Arisan, round: ArisanRound, payout: Payout) {
   // Another phone may have drawn since: the audit row knows who got this money.
   const audit = queryOne<{ after_json: string | null }>(
     db,
@@ -83,15 +87,15 @@ function markHandedOver(db: AppDatabase, arisan: Arisan, round: ArisanRound, pay
     [payout.id],
   )
   const record = parseJsonObject<Partial<PayoutRecord> | null>(audit?.after_json)
-  reviseRow(db, 'vivov_arisan_rounds', round.id, {
+  return {
     status: 'DISERAHKAN',
-    slot_id: record?.slotId ?? arisanTurns(db, arisan).get(round.id)?.id,
+    slot_id: record?.slotId ?? arisanTurns(db, arisan).get(round.id)?.id ?? null,
     cut_idr: record?.cut ?? arisan.cut_idr,
     payout_idr: payout.amount,
     payout_at: payout.at,
     payout_by: payout.user_id,
     payout_expense_id: payout.id,
-  })
+  }
 }
 
 function reconcileStatus(db: AppDatabase, { id, status }: Arisan): void {

@@ -72,6 +72,10 @@ function loadTurn(context: ServiceContext, { arisan, round }: RoundOfArisan) {
   const rounds = listArisanRounds(db, arisan.id)
   return {
     winner: winner && shown(winner),
+    /** The numbers of other rounds that were handed over to the same slot, by another offline phone. */
+    alsoPaidIn: rounds.flatMap(({ id, no }) =>
+      id !== round.id && winner && turns.get(id)?.id === winner.id ? no : [],
+    ),
     /** To whom the turn can be given: a slot without one, or in exchange for a turn that isn't paid yet. */
     choices: slots.flatMap(slot => {
       const its = rounds.find(({ id }) => turns.get(id)?.id === slot.id)

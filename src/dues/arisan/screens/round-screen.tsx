@@ -25,7 +25,7 @@ export function RoundScreen({ roundId }: { roundId: string }) {
   const round = { ...useAnswer('arisan', 'round', roundId), id: roundId }
   const [tickedIds, setTickedIds] = useState<readonly string[]>([])
   const ticked = round.deposits.filter(({ memberId, rest }) => rest > 0 && tickedIds.includes(memberId))
-  const { billed, settled, collected, expenses } = round
+  const { billed, settled, collected, expenses, winner, alsoPaidIn } = round
   return (
     <PageFrame
       title={round.title}
@@ -41,6 +41,12 @@ export function RoundScreen({ roundId }: { roundId: string }) {
         <NoticeCard tone="warning" title="Diserahkan lebih dari sekali" testId="round-twice">
           Lebih dari satu HP mencatat serah dana putaran ini. Periksa di bawah, lalu batalkan yang tidak
           benar.
+        </NoticeCard>
+      )}
+      {alsoPaidIn.length > 0 && (
+        <NoticeCard tone="warning" title="Satu nomor menerima dua kali" testId="round-slot-twice">
+          Dana putaran {alsoPaidIn.join(', ')} juga diserahkan kepada {winner?.names}. Periksa, lalu batalkan
+          serah dana yang tidak benar.
         </NoticeCard>
       )}
       <FigureCard
