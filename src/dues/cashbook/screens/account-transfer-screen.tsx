@@ -8,7 +8,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { showErrorSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
-import { ChoiceSection, choiceAmong, placeOptions } from './choice-section'
+import { AccountShortage, ChoiceSection, choiceAmong, PlaceBalance, placeOptions } from './choice-section'
 
 /** Money that changes its place, as cash that is paid into the bank. */
 export function AccountTransferScreen({ close }: { close: Close<void> }) {
@@ -25,14 +25,18 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
       return showErrorSnackbar(newInvalidError('Pilih akun asal dan tujuan'))
     transfer({ fromAccountId, toAccountId, amount, note })
   }
+  const source = accounts.find(({ id }) => id === fromAccountId)
   return (
     <PageFrame
       title="Pindah akun kas"
       testId="transfer-form"
       bottom={
-        <MainAction icon={<BankIcon />} busy={transfer.busy} onClick={save} testId="transfer-save">
-          Pindahkan
-        </MainAction>
+        <>
+          <AccountShortage account={source} amount={amount} />
+          <MainAction icon={<BankIcon />} busy={transfer.busy} onClick={save} testId="transfer-save">
+            Pindahkan
+          </MainAction>
+        </>
       }
     >
       <ChoiceSection
@@ -42,6 +46,7 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
         onChange={setFrom}
         testId="transfer-from"
       />
+      <PlaceBalance place={source} testId="transfer-balance" />
       <ChoiceSection title="Ke" options={targets} value={toAccountId} onChange={setTo} testId="transfer-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="transfer-amount" />
       <TextField

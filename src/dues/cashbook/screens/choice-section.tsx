@@ -1,5 +1,8 @@
 import { ChoiceChipRow, type ChoiceChipRowProps, type ChoiceOption } from '../../../page/fields/choice-chips'
+import { Text } from '../../../page/layout/text'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
+import { formatRupiah } from '../../../shared/money'
 
 /** A heading that asks, and chips that answer. */
 export const ChoiceSection = <Value extends string>({
@@ -17,6 +20,10 @@ interface MoneyPlace {
   name: string
 }
 
+interface FilledPlace extends MoneyPlace {
+  balance: number
+}
+
 /** What was chosen, as long as it is still offered. Where only one is left, nobody needs to tap it. */
 export function choiceAmong<Value extends string>(
   options: readonly ChoiceOption<Value>[],
@@ -29,3 +36,16 @@ export function choiceAmong<Value extends string>(
 /** Funds or accounts as chips; without the one that was chosen for the other side. */
 export const placeOptions = (places: readonly MoneyPlace[], leftOut?: string | null) =>
   places.filter(({ id }) => id !== leftOut).map(({ id, name }) => ({ value: id, label: name }))
+
+/** Stands below the account or fund that gives the money. */
+export const PlaceBalance = ({ place, testId }: { place?: FilledPlace; testId: string }) =>
+  place && <Text testId={testId}>Saldo {formatRupiah(place.balance)}</Text>
+
+/** It is recorded all the same: the money went out, and what came in may not be written down yet. */
+export const AccountShortage = ({ account, amount }: { account?: FilledPlace; amount: number }) =>
+  account &&
+  amount > account.balance && (
+    <SaveHint testId="account-short">
+      Saldo {account.name} tidak cukup: jadi minus {formatRupiah(amount - account.balance)}.
+    </SaveHint>
+  )

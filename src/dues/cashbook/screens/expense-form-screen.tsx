@@ -12,7 +12,7 @@ import { newInvalidError } from '../../../shared/errors'
 import type { ExpenseCategory } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseFacts } from '../expense-rules'
-import { ChoiceSection, placeOptions } from './choice-section'
+import { AccountShortage, ChoiceSection, PlaceBalance, placeOptions } from './choice-section'
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
 import { ReceiptFields } from './receipt-fields'
 
@@ -34,6 +34,7 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
   }
   const { form, change, field } = useForm(initial, 'expense')
 
+  const account = accounts.find(({ id }) => id === form.accountId)
   const purpose =
     (form.category === 'LAIN' && form.otherPurpose.trim()) ||
     expenseCategories.find(({ code }) => code === form.category)?.label
@@ -64,6 +65,7 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
       bottom={
         <>
           <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
+          <AccountShortage account={account} amount={form.amount} />
           <MainAction busy={save.busy} onClick={() => save()} testId="expense-save">
             Simpan
           </MainAction>
@@ -81,6 +83,7 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
       )}
       <ChoiceSection {...field('fundId')} title="Dari pos dana" options={placeOptions(funds)} />
       <ChoiceSection {...field('accountId')} title="Dibayar dari" options={placeOptions(accounts)} />
+      <PlaceBalance place={account} testId="expense-balance" />
       <TextField
         {...field('payee')}
         label="Dibayar ke (boleh kosong)"

@@ -6,12 +6,12 @@ import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
-import { Note, Text } from '../../../page/layout/text'
+import { Note } from '../../../page/layout/text'
 import { showErrorSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
-import { ChoiceSection, choiceAmong, placeOptions } from './choice-section'
+import { ChoiceSection, choiceAmong, PlaceBalance, placeOptions } from './choice-section'
 
 /** Gives a part of one fund to another; the money itself stays where it is. */
 export function FundMoveScreen({ close }: { close: Close<void> }) {
@@ -61,7 +61,7 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
         onChange={setFrom}
         testId="move-from"
       />
-      {source && <Text testId="move-balance">Saldo {formatRupiah(source.balance)}</Text>}
+      <PlaceBalance place={source} testId="move-balance" />
       <ChoiceSection title="Ke" options={targets} value={toId} onChange={setTo} testId="move-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="move-amount" />
       <TextField
