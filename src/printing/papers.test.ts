@@ -84,7 +84,7 @@ test('lines become the commands that printers understand', () => {
 })
 
 test("a sale's receipt shows how it was paid, and that it was voided", async () => {
-  const { context, ask, receive } = await aShop()
+  const { db, context, ask, receive } = await aShop()
   const sale = receive({
     lines: [{ unitPriceOverride: 50_000 }],
     payments: [
@@ -99,6 +99,8 @@ test("a sale's receipt shows how it was paid, and that it was voided", async () 
   expect(text).not.toContain('DIBATALKAN')
   voidSale(context, { saleId: sale.id, reason: 'salah catat' })
   expect((await ask('printing', 'saleReceipt', sale.id)).text).toMatch(/DIBATALKAN \*\*\*\n +\*\*\* SALINAN/)
+  execute(db, "UPDATE sale_items SET qty_milli = 24000, uom_code = 'dus', uom_factor_milli = 12000")
+  expect((await ask('printing', 'saleReceipt', sale.id)).text).toMatch(/\n {2}2 dus x 50.000 +100.000\n/)
   await expect(ask('printing', 'saleReceipt', 'none')).rejects.toThrow('Transaksi tidak ditemukan')
 })
 

@@ -10,6 +10,7 @@ import { newNotFoundError } from '../shared/errors'
 import { labelOf } from '../shared/labels/label-of'
 import { paymentMethods } from '../shared/labels/payments'
 import { formatGroupedInt } from '../shared/money'
+import { proportion } from '../shared/numbers'
 import { formatRefundQty, type SoldUnit } from '../shared/quantities'
 import {
   formatReceiptDateTime,
@@ -18,7 +19,6 @@ import {
   receiptLayout,
   receiptTitle,
 } from '../shared/receipt-lines'
-import { amountForQty } from './pricing/line-totals'
 
 const COPY_BANNER = '*** SALINAN ***'
 const VOID_BANNER = '*** DIBATALKAN ***'
@@ -91,12 +91,12 @@ export const listSoldItems = (db: AppDatabase, saleId: string): SoldItem[] =>
   )
 
 function soldItemLines(item: SoldItem, { row, wrapped }: Layout): ReceiptLine[] {
-  const { name_snapshot: name, note, qty_milli, unit_price } = item
+  const { name_snapshot: name, note, qty_milli, uom_factor_milli, unit_price } = item
   const noteNamesIt = note?.startsWith(name)
   const quantity = `  ${formatRefundQty(item, qty_milli)} x ${formatGroupedInt(unit_price)}`
   return [
     ...wrapped(noteNamesIt ? note : name),
-    row(quantity, amountForQty(unit_price, qty_milli)),
+    row(quantity, proportion(unit_price, qty_milli, uom_factor_milli || 1000)), // the price of a box counts by boxes
     ...wrapped(noteNamesIt ? null : note),
   ]
 }

@@ -35,17 +35,22 @@ interface HeadingProps {
   size?: 'large' | 'medium' | 'small'
   /** 2 below the page's title, 3 below a `<SectionHeader>`; 1 only on a page without a title bar. */
   level?: 1 | 2 | 3
+  /** The page has changed under whoever can't see it: a screen reader goes on here. */
+  isNews?: boolean
   testId?: string
   children: ReactNode
 }
 
-export function Heading({ size = 'medium', level = 2, testId, children }: HeadingProps) {
+const focus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
+
+export function Heading({ size = 'medium', level = 2, isNews, testId, children }: HeadingProps) {
   const Tag = `h${level}` as const
   return (
     <Tag
       className={styles.heading}
       data-size={size}
-      tabIndex={level === 1 ? -1 : undefined}
+      ref={isNews ? focus : undefined}
+      tabIndex={level === 1 || isNews ? -1 : undefined}
       data-testid={testId}
     >
       {children}

@@ -99,7 +99,10 @@ function ProblemReportFormScreen({ source, message, close }: FormProps) {
         label="Jenis kendala"
         options={categories}
         value={category ?? null}
-        onChange={setCategory}
+        onChange={chosen => {
+          setCategory(chosen)
+          setRefusal(undefined)
+        }}
         testId="support-cat"
       />
       <TextField

@@ -33,7 +33,7 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
       }
     >
       <Beside start={<Emblem icon={<CheckCircleIcon />} tone="success" />}>
-        <Heading>Pembayaran tersimpan</Heading>
+        <Heading isNews>Pembayaran tersimpan</Heading>
         <Text>{payer}</Text>
       </Beside>
       <RowGroup>

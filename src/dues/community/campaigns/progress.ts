@@ -75,7 +75,7 @@ export const listCampaignContributions = (db: AppDatabase, campaignId: string): 
   queryAll(
     db,
     `SELECT g.id, g.amount, g.at,
-       CASE g.anonymous WHEN 0 THEN coalesce(g.donor_label, m.code, '') ELSE ? END AS donorLabel
+       coalesce(CASE g.anonymous WHEN 0 THEN coalesce(nullif(g.donor_label, ''), m.code) END, ?) AS donorLabel
      FROM ${STANDING_GIFTS} LEFT JOIN vivov_members m ON m.id = g.member_id ORDER BY g.at DESC, g.id`,
     [publicReport.anonymousDonor, campaignId],
   )

@@ -96,6 +96,7 @@ function CashCard({ figures: { money }, openTab }: HomeCardProps) {
     <FigureCard
       label="Saldo kas"
       figure={formatRupiah(total)}
+      tone={total < 0 ? 'error' : undefined}
       detail={funds
         .filter(({ balance }) => balance !== 0)
         .map(({ name, balance }) => `${name}\u00a0${glanceAt(balance).replace(' ', '\u00a0')}`)

@@ -52,7 +52,7 @@ export function MembersTab() {
           </Button>
         )}
         <Button icon={<ReliefIcon />} onClick={() => push(() => <ReliefsScreen />)} testId="members-reliefs">
-          {waitingReliefs > 0 ? `Keringanan (${waitingReliefs} menunggu)` : 'Keringanan'}
+          {waitingReliefs > 0 ? `Keringanan (${waitingReliefs}\u00a0menunggu)` : 'Keringanan'}
         </Button>
         <Button
           icon={<ClassesIcon />}

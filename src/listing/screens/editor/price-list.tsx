@@ -6,6 +6,7 @@ import { SheetFrame } from '../../../page/dialogs/sheet-frame'
 import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { Note } from '../../../page/layout/text'
+import { showInfoSnackbar } from '../../../page/messages/messages'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
@@ -20,13 +21,16 @@ import { RemoveButton, without } from './editor'
 
 const title = `Harga yang tampil di ${buildSettings.directorySiteName}`
 const { pricesMax } = listingLimits
+const NOTHING_TO_SHOW = 'Belum ada layanan atau produk'
 
 const priceLineOf = ({ price, unit }: PublicPriceItem) => formatRupiah(price) + (unit ? ` / ${unit}` : '')
 
 /** The prices that the directory shows. Every change is stored at once. */
 export function PriceList({ shown }: { shown: readonly PublicPriceItem[] }) {
   const show = useAction('listing', 'showPrices')
-  const pickBestSellerPrices = useAction('listing', 'showTopPrices')
+  const pickBestSellerPrices = useAction('listing', 'showTopPrices', {
+    then: count => count === 0 && showInfoSnackbar(NOTHING_TO_SHOW),
+  })
   const ids = shown.map(({ id }) => id)
 
   function move(id: string, to: number) {
@@ -113,7 +117,7 @@ function PricePicksSheet({ chosen, close }: { chosen: readonly string[]; close: 
           testId="pp-price-pick"
         />
       ) : (
-        <EmptyStateText text="Belum ada layanan atau produk" />
+        <EmptyStateText text={NOTHING_TO_SHOW} />
       )}
     </SheetFrame>
   )
