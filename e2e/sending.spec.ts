@@ -34,5 +34,7 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await next.filter({ hasText: 'A-1' }).click()
   expect((await chat).url()).toMatch(/^https:\/\/wa\.me\/6281234567890\?text=.*A-1/)
   await expect(progress).toHaveText('1 dari 3 sudah dikirim')
-  await expect(next).toContainText('A-2')
+  // Nobody knows their numbers: each lets the other pass.
+  for (const house of ['A-2', 'A-3', 'A-2']) await next.filter({ hasText: house }).click()
+  await expect(progress).toHaveText('1 dari 3 sudah dikirim')
 })

@@ -5,6 +5,7 @@ import { type Answer, ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { PageFrame } from '../../../page/frame/frame'
 import { Heading, Note } from '../../../page/layout/text'
+import { useNextInLine } from '../../../page/next-in-line'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
@@ -34,11 +35,13 @@ export function UnpaidRemindersScreen() {
 
 function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
   const markSent = useAction('bills', 'markReminderSent')
-  const send = useTask(async ({ invoiceId, stepDays }: BillReminderItem) => {
+  const [next, letOthersPass] = useNextInLine(reminders, ({ invoiceId }) => invoiceId)
+  const send = useTask(async (reminder: BillReminderItem) => {
+    const { invoiceId, stepDays } = reminder
     const { phone, text } = await ask('bills', 'reminderMessage', invoiceId)
     if (await openWhatsAppChat(phone, text)) await markSent({ invoiceId, stepDays, message: text })
+    else if (!phone) letOthersPass(reminder)
   })
-  const next = reminders.at(0)
   return (
     <>
       <SectionHeader title={`Hari ini perlu diingatkan (${reminders.length})`} />

@@ -4,6 +4,7 @@ import UnsentIcon from 'icon:radio_button_unchecked'
 import { useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { useNextInLine } from '../../../page/next-in-line'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
@@ -16,7 +17,10 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
   const bills = useAnswer('bills', 'byId', invoiceIds)
   const send = useBillSending()
   const unsent = bills.filter(({ sentText }) => !sentText)
-  const next = unsent.at(0)
+  const [next, letOthersPass] = useNextInLine(unsent, ({ id }) => id)
+  const sendNext = async (bill: KitInvoice) => {
+    if (await send(bill.id)) letOthersPass(bill)
+  }
   const row = (bill: KitInvoice) => {
     const { number, payer, subtotal, sentText } = bill
     return (
@@ -37,7 +41,7 @@ export function WaSendQueueScreen({ invoiceIds }: { invoiceIds: readonly string[
       bottom={
         <MainAction
           icon={<ChatIcon />}
-          onClick={() => next && send(next.id)}
+          onClick={() => next && sendNext(next)}
           disabled={!next}
           busy={send.busy}
           testId="queue-next"

@@ -137,12 +137,19 @@ const call = (memberId: string) =>
     else showInfoSnackbar('Nomor HP rumah ini belum tercatat')
   })
 
+const allWrittenTo = (withoutPhone: number) =>
+  withoutPhone === 0
+    ? 'Semua yang belum menjawab sudah dikirimi WA'
+    : `Semua sudah dicoba. ${withoutPhone} belum punya nomor HP.`
+
 function NextMessageButton({ announcementId }: { announcementId: string }) {
   const [sent, setSent] = useState<string[]>([])
+  const [withoutPhone, setWithoutPhone] = useState<string[]>([])
   const sendNext = useTask(async () => {
-    const next = await ask('announcements', 'nextMessage', announcementId, sent)
-    if (!next) showInfoSnackbar('Semua yang belum menjawab sudah dikirimi WA')
+    const next = await ask('announcements', 'nextMessage', announcementId, [...sent, ...withoutPhone])
+    if (!next) showInfoSnackbar(allWrittenTo(withoutPhone.length))
     else if (await openWhatsAppChat(next.phone, next.text)) setSent([...sent, next.memberId])
+    else if (!next.phone) setWithoutPhone([...withoutPhone, next.memberId])
   })
   return (
     <Button icon={<ChatIcon />} onClick={() => sendNext()} testId="ack-next-wa">
