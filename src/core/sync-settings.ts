@@ -50,11 +50,12 @@ export function saveSyncSettings(db: AppDatabase, patch: Partial<SyncSettings>):
   return loadSyncSettings(db)
 }
 
-/** Documents of a device that synchronises carry its code, so that two phones never give one number. */
-export function activeDeviceCode(db: AppDatabase): string | undefined {
-  const { enabled, deviceCode } = loadSyncSettings(db)
-  return enabled === true && typeof deviceCode === 'string' && deviceCode !== '' ? deviceCode : undefined
-}
+/**
+ * Documents carry their phone's code, so that no two phones of a group give one number. A phone that is switched off
+ * keeps it: its books still hold the others' numbers, and may meet their new ones again.
+ */
+export const activeDeviceCode = (db: AppDatabase): string | undefined =>
+  loadSyncSettings(db).deviceCode || undefined
 
 export type SyncFlag = 'enabled' | 'applying' | 'joining'
 

@@ -4,7 +4,7 @@ import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { needsBranchChoice, requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
-import { activeDeviceCode, loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { loadSyncSettings, saveSyncSettings, syncEnabled } from '../core/sync-settings'
 import { businessName } from '../group/business-profile'
 import { arisanGroupLocationId } from '../group/group-kind'
 import { newForbiddenError, newInvalidError, newNotFoundError } from '../shared/errors'
@@ -39,7 +39,7 @@ export function chooseBranch(env: AppEnv, locationId: string): void {
 /** The move holds at once; the server hears of it when it can be reached, and nobody waits for that. */
 function moveDeviceToBranch({ db, apiAccess }: AppEnv, locationId: string): void {
   moveDeviceLocation(db, locationId)
-  if (activeDeviceCode(db)) registerDevice(apiAccess).catch(() => {})
+  if (syncEnabled(db)) registerDevice(apiAccess).catch(() => {})
 }
 
 function moveDeviceLocation(db: AppDatabase, locationId: string): void {

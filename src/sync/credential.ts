@@ -39,8 +39,8 @@ export const credentialFitsBooks = (access: ApiAccess): boolean =>
 
 /** These books have been shared, but this phone can't prove that it belongs to them: they came as a backup. */
 export function needsJoinCode(access: ApiAccess): boolean {
-  const { group, enabled, deviceCode } = loadSyncSettings(access.db)
-  return group !== null && (enabled || deviceCode !== null) && !credentialFitsBooks(access)
+  const { group, enabled, deviceId } = loadSyncSettings(access.db)
+  return group !== null && (enabled || deviceId !== null) && !credentialFitsBooks(access)
 }
 
 /** Calls that come at the same time must share one answer: each new token ends the one before. */

@@ -76,7 +76,7 @@ export async function rejoinGroup(env: AppEnv, code: string): Promise<void> {
       'Kode ini dari kelompok lain. Minta kode dari HP pengurus kelompok ini.',
     )
   forgetSentQris(db)
-  // Off until the server has given this phone a code of its own: the one in the books is the other phone's.
+  // Off until the server has registered this phone, and perhaps given it another code.
   turnOff(db)
   await apiAccess.credential.save(credential)
   await switchSyncOn(env)

@@ -3,6 +3,7 @@ import { upgradeRoles } from '../access/role-upgrades'
 import { copyErrorEntries } from '../app/error-log'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
+import { recordExpense } from '../cash/expenses'
 import { execute, inTransaction, queryAll, queryOne, reviseRow } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { getSetting, putMeta } from '../core/settings'
@@ -244,6 +245,22 @@ test('an update of the program takes in the columns and fetches the tables that 
   putMeta(b.db, 'repull_tables', 'customers')
   await run(b)
   expect([countOf(b, 'Ani'), queryOne(b.db, 'SELECT phone FROM users')]).toEqual([1, { phone: '0812' }])
+})
+
+test('a phone that is switched off keeps its code: no two phones give one number', async () => {
+  const group = await aGroup()
+  const record = ({ context }: { context: ServiceContext }) =>
+    recordExpense(context, { amount: 5000, category: 'Sabun' }).number
+  const numbers = [record(group)]
+  const { a, b } = await twoPhones(group)
+  const phones = [b, a]
+  for (const phone of phones) {
+    await phone.ask('sync', 'switchOff')
+    numbers.push(record(phone))
+  }
+  moveClock('2025-01-11')
+  numbers.push(...phones.map(record))
+  expect(new Set(numbers).size).toBe(5)
 })
 
 test('a change beats a deletion, on either side', async () => {

@@ -72,7 +72,7 @@ test("a restore signs the owner's account out: the books may have another owner"
 test.each([
   { backup: { group: 'ours', deviceCode: 'A2' }, next: /-A2-20250111-0002$/ },
   { backup: { group: 'ours', deviceCode: 'A1' }, next: /-A2-20250111-0002$/ },
-  { backup: { group: 'theirs', deviceCode: 'A1' }, next: /-A1-20250111-0001$/ },
+  { backup: { group: 'theirs', deviceCode: 'A1' }, next: /^[A-Z]+-20250111-0001$/ },
 ])('phone A2 of shared books gives no number twice after restoring $backup', async ({ backup, next }) => {
   const { env, currentEnv } = await aPaymentAfterABackup()
   saveSyncSettings(env.db, { enabled: true, ...backup })

@@ -9,6 +9,8 @@ export function devices({ phones, now }: World) {
   const joinCodes = new Map<string, { group: string; until: number }>()
   const wrongCodesAt = new Map<string, number[]>()
   const contacts: Json[] = []
+  /** Of each group: by the code, the fingerprint of the phone that once got it. */
+  const codeHolders = new Map<string, Map<string, string>>()
 
   function groupOfCode({ body, address }: Call): string {
     const wrong = entryOf(wrongCodesAt, address, () => [])
@@ -35,13 +37,14 @@ export function devices({ phones, now }: World) {
     return phone
   }
 
-  function freeDeviceCode(phone: Phone, wished: unknown): string {
-    const others = phones.filter(other => other !== phone && other.group === phone.group)
-    const isFree = (code: string) => others.every(other => other.device?.deviceCode !== code)
-    if (typeof wished === 'string' && wished !== '' && isFree(wished)) return wished
+  function takeDeviceCode({ group, fingerprint }: Phone, wished: unknown): string {
+    const holders = entryOf(codeHolders, group, () => new Map())
+    const isFree = (code: string) => [undefined, fingerprint].includes(holders.get(code))
     let number = 1
     while (!isFree(`A${number}`)) number++
-    return `A${number}`
+    const code = typeof wished === 'string' && wished !== '' && isFree(wished) ? wished : `A${number}`
+    holders.set(code, fingerprint)
+    return code
   }
 
   const routes: Routes = {
@@ -57,7 +60,7 @@ export function devices({ phones, now }: World) {
     'POST /api/v1/sync/register': call => {
       const phone = call.phone()
       const deviceId = phone.device?.deviceId ?? randomUUID()
-      const deviceCode = freeDeviceCode(phone, call.body.deviceCode)
+      const deviceCode = takeDeviceCode(phone, call.body.deviceCode)
       const { deviceName, locationId } = call.body
       phone.device = { deviceId, deviceCode, deviceName: String(deviceName), locationId: String(locationId) }
       return { deviceId, deviceCode }
