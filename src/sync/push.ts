@@ -1,5 +1,5 @@
 import type { SyncService } from '../app/sync-service'
-import { type AppDatabase, execute, inTransaction, queryAll, queryOne } from '../core/database'
+import { type AppDatabase, execute, inTransaction, queryAll } from '../core/database'
 import { newId } from '../core/ids'
 import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
 import { AppError } from '../shared/errors'
@@ -39,12 +39,23 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
   }
 }
 
-const endOfBatch = (db: AppDatabase): number =>
-  queryOne<{ id: number }>(
+/**
+ * The other phones may pull between two batches, and half an act would count wrongly there. So a full batch ends at
+ * the longest pause in its second half: the rows of an act lie milliseconds apart, two acts seconds or days.
+ */
+function endOfBatch(db: AppDatabase): number {
+  const entries = queryAll<{ id: number; at: string }>(
     db,
-    'SELECT coalesce(max(id), 0) AS id FROM (SELECT id FROM sync_outbox ORDER BY id LIMIT ?)',
-    [BATCH],
-  )!.id
+    'SELECT id, at FROM sync_outbox ORDER BY id LIMIT ?',
+    [BATCH + 1],
+  )
+  if (entries.length <= BATCH) return entries.at(-1)?.id ?? 0
+  const pauseAfter = (place: number) => Date.parse(entries[place + 1].at) - Date.parse(entries[place].at)
+  let last = BATCH - 1
+  for (let place = last - 1; place >= BATCH / 2; place--)
+    if (pauseAfter(place) > pauseAfter(last)) last = place
+  return entries[last].id
+}
 
 /** Each row once, as it is now, in the order of its first change. */
 function changesUpTo(db: AppDatabase, upTo: number): Change[] {

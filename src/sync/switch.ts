@@ -2,6 +2,7 @@ import { type AppEnv, requireServiceContext } from '../app/environment'
 import type { ApiAccess } from '../core/api-client'
 import { type AppDatabase, execute, inTransaction } from '../core/database'
 import { requireOwnBranchId } from '../core/device-location'
+import type { ContractTable } from '../core/schema/contract'
 import { requirePermission } from '../core/service-context'
 import {
   loadSyncSettings,
@@ -45,16 +46,18 @@ const turnOff = (db: AppDatabase): void =>
     saveSyncSettings(db, { enabled: false })
   })
 
+/** In the order and with the times in which they were written, so that the rows of one act leave together. */
 function queueEveryRow(db: AppDatabase): void {
-  for (const table of syncedTables.values()) {
-    execute(
-      db,
-      `INSERT INTO sync_outbox (table_name, row_id, op, at)
-       SELECT '${table.name}', "${table.syncKey}", 'UPSERT', strftime('%Y-%m-%dT%H:%M:%fZ','now')
-       FROM ${travellingRows(table)} ORDER BY rowid`,
-    )
-  }
+  const rows = [...syncedTables.values()].map(
+    table =>
+      `SELECT '${table.name}', "${table.syncKey}", 'UPSERT', ${timeOfWriting(table)} AS at FROM ${travellingRows(table)}`,
+  )
+  execute(db, `INSERT INTO sync_outbox (table_name, row_id, op, at) ${rows.join(' UNION ALL ')} ORDER BY at`)
 }
+
+/** The goods of a sale or refund have none: they go first, and mean nothing without it. */
+const timeOfWriting = ({ columns }: ContractTable): string =>
+  ['updated_at', 'created_at', 'at'].find(name => columns.some(column => column.name === name)) ?? "''"
 
 /** The code with which one more phone joins. Only once nothing waits, or that phone would get half of the books. */
 export async function createJoinCode(env: AppEnv): Promise<string> {

@@ -11,6 +11,9 @@ import { loadSyncSettings, pendingOutboxCount } from '../core/sync-settings'
 import { createCustomer } from '../customers/customers'
 import { payMemberInvoices } from '../dues/bills/pay-member-invoices'
 import { billWaText } from '../dues/bills/whatsapp/bill-texts'
+import { recordOtherIncome } from '../dues/cashbook/other-income'
+import { computeVivovBalances } from '../dues/ledger/balances'
+import { listActiveFunds } from '../dues/ledger/funds'
 import { createMemberFromForm } from '../dues/members/save-member'
 import { addTransferAccount, savePaymentSettings, saveQrisImage } from '../group/payment-settings'
 import { publicLinkBase } from '../group/resident-links'
@@ -261,6 +264,32 @@ test('a phone that is switched off keeps its code: no two phones give one number
   moveClock('2025-01-11')
   numbers.push(...phones.map(record))
   expect(new Set(numbers).size).toBe(5)
+})
+
+test('a phone that is switched on again hands over whole acts, however many rows wait', async () => {
+  const { a, b, server } = await twoPhones(await aGroup())
+  const fundId = listActiveFunds(b.db)[1].id
+  await b.ask('sync', 'switchOff')
+  for (let day = 10; day <= 31; day++) {
+    for (let hour = 10; hour <= 13; hour++) {
+      moveClock(`2025-01-${day}T${hour}:00`)
+      const income = { requestKey: `${day} ${hour}`, amount: 1000, fundId, kind: 'LAIN', method: 'CASH' }
+      recordOtherIncome(b.context, income)
+    }
+  }
+  await b.ask('sync', 'switchOn')
+  const seen = new Set<number>()
+  server.before = async () => {
+    if (a.env.syncService.running) return
+    await run(a)
+    const { total, funds } = computeVivovBalances(a.db)
+    expect.soft(funds.find(({ id }) => id === fundId)!.balance).toBe(total)
+    seen.add(total)
+  }
+  expect((await run(b)).lastError).toBeNull()
+  server.before = undefined
+  await run(a)
+  expect([seen.size > 2, computeVivovBalances(a.db).total]).toEqual([true, 88_000])
 })
 
 test('a change beats a deletion, on either side', async () => {
