@@ -6,16 +6,19 @@ import { getMeta, putMeta } from '../core/settings'
 import { parseJsonObject } from '../shared/json'
 import { normalizePhoneLocal } from '../shared/phones'
 import { compareByCodeUnits } from '../shared/text'
+import { joinContact } from './families'
 import { mergeCustomerGroup } from './merge-group'
 import { repairCustomerMergeChains } from './merge-references'
 
 /*
  * Two phones write down the same person, or one number is typed in two ways: customers with one phone number
- * are one customer.
+ * are one customer. Only members under different names stay apart: a family may share a phone.
  */
 
 /** How far this device has looked for changed customers. */
 const CURSOR = 'customer_auto_merge_cursor'
+
+type Customer = Row<'customers'>
 
 interface Cursor {
   at: string
@@ -39,7 +42,8 @@ export function autoMergeCustomersByPhone(
     const numbers = fullScan || !before ? undefined : changedNumbers(db, before, customerIds)
     if (fullScan) purgeStaleMaintenanceRows(db)
     const groups = numbers?.size === 0 ? [] : customersOfOneNumber(db, numbers)
-    const merged = groups.reduce((sum, ids) => sum + mergeCustomerGroup(db, customersById(db, ids)), 0)
+    const people = groups.flatMap(ids => peopleAmong(db, customersById(db, ids)))
+    const merged = people.reduce((sum, records) => sum + mergeCustomerGroup(db, records), 0)
     const chainFixes = repairCustomerMergeChains(db)
     const after = newestCustomer(db)
     if (before?.at !== after.at || before.rowid !== after.rowid) putMeta(db, CURSOR, JSON.stringify(after))
@@ -115,13 +119,38 @@ function customersOfOneNumber(db: AppDatabase, numbers: ReadonlySet<string> | un
     .map(([, ids]) => ids)
 }
 
+/** Who the customers with one number are: one person, unless the group has or had different ones as its members. */
+function peopleAmong(db: AppDatabase, customers: Customer[]): Customer[][] {
+  const members = queryAll<{ name: string; kind: string }>(
+    db,
+    `SELECT c.name, m.kind FROM vivov_member_contacts k JOIN vivov_members m ON m.id = k.member_id
+     ${joinContact('k.customer_id')} WHERE k.role = 'UTAMA' AND c.id IN (${sqlPlaceholders(customers)})`,
+    customers.map(({ id }) => id),
+  )
+  // One owner may have several houses, and be noted for each under another name.
+  const areApart =
+    members.some(({ kind }) => kind === 'ORANG') &&
+    !members.every(({ name }) => isSameName(name, members[0].name))
+  if (!areApart) return [customers]
+  const people: Customer[][] = []
+  for (const customer of customers) {
+    const known = people.find(([{ name }]) => isSameName(name, customer.name))
+    if (known) known.push(customer)
+    else people.push([customer])
+  }
+  return people
+}
+
+/** Of two people with one number: the same person, as far as anybody can tell. */
+export const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
+
 /** A number by which a customer is known, however it is written; a few digits are none. */
 export function recognisableNumber(phone: string | null | undefined): string | undefined {
   const number = normalizePhoneLocal(phone)
   return number.length >= 6 ? number : undefined
 }
 
-const customersById = (db: AppDatabase, ids: readonly string[]): Row<'customers'>[] =>
+const customersById = (db: AppDatabase, ids: readonly string[]): Customer[] =>
   queryAll(db, `SELECT * FROM customers WHERE id IN (${sqlPlaceholders(ids)}) ORDER BY created_at, id`, ids)
 
 function newestCustomer(db: AppDatabase): Cursor {

@@ -202,6 +202,30 @@ test('records with one number become the oldest of them, with the newest contact
   })
 })
 
+test.each([
+  { kinds: ['RUMAH', 'RUMAH'], names: ['Ani', 'Budi'], merged: 2 },
+  { kinds: ['ORANG', 'ORANG'], names: ['Ani', 'ani'], merged: 2 },
+  { kinds: ['ORANG', 'ORANG'], names: ['Ani', 'Budi'], merged: 1 },
+  { kinds: ['RUMAH', 'ORANG'], names: ['Ani', 'Budi'], merged: 1 },
+])('of members $kinds called $names, and one more record of the second, $merged are merged', wanted => {
+  const { kinds, names, merged } = wanted
+  const context = officer()
+  const phone = '081234567890'
+  addCustomers(context, ...names.map((name, i) => ({ id: `${i}`, name, phone })), {
+    id: 'more',
+    name: names[1],
+    phone,
+  })
+  const stamps = { created_at: '', updated_at: '' }
+  for (const [i, kind] of kinds.entries()) {
+    insertRow(context.db, 'vivov_members', { id: `m${i}`, code: `${i}`, kind, ...stamps })
+    const contact = { id: `k${i}`, member_id: `m${i}`, customer_id: `${i}`, role: 'UTAMA' }
+    insertRow(context.db, 'vivov_member_contacts', { ...contact, ...stamps })
+  }
+  expect(autoMergeCustomersByPhone(context.db).merged).toBe(merged)
+  expect(autoMergeCustomersByPhone(context.db, { fullScan: true }).merged).toBe(0)
+})
+
 test('chains that two phones made are straightened; a circle is left alone', () => {
   const context = officer()
   const { db } = context

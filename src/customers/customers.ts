@@ -97,7 +97,10 @@ export function getCustomer(context: ServiceContext, id: string): CustomerRecord
   return customerRecordFromRow(context, row)
 }
 
-/** The oldest customer with this number, however either is written. */
+/**
+ * The oldest customer with this number, however either is written. Left out is who has the number already: nobody else
+ * is meant then, though a second person may have come with it from another phone.
+ */
 export function findCustomerByPhone(
   context: ServiceContext,
   phone: string | null | undefined,
@@ -105,11 +108,11 @@ export function findCustomerByPhone(
 ): CustomerRecord | undefined {
   const number = recognisableNumber(phone)
   if (!number) return undefined
-  const customer = customersWhoMayHave(context.db, number).find(
-    ({ id, phone }) => id !== exceptId && recognisableNumber(phone) === number,
+  const holders = customersWhoMayHave(context.db, number).filter(
+    ({ phone }) => recognisableNumber(phone) === number,
   )
-  if (!customer) return undefined
-  const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [customer.id])!
+  if (holders.length === 0 || holders.some(({ id }) => id === exceptId)) return undefined
+  const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [holders[0].id])!
   return customerRecordFromRow(context, row)
 }
 

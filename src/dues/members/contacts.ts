@@ -12,6 +12,7 @@ import {
 import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { isSameName, recognisableNumber } from '../../customers/auto-merge'
 import { createCustomer, findCustomerByPhone } from '../../customers/customers'
 import { joinContact } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
@@ -157,12 +158,23 @@ export const findOrCreateContactCustomer = (
 export function refuseNumberOfAnotherPerson(
   context: ServiceContext,
   { name, phone }: ContactInput,
-  memberId?: string,
+  member?: VivovMember,
 ): void {
-  const holder = findCustomerByPhone(context, phone)
+  const holder = isNumberOf(member, phone)
+    ? { id: member.customerId!, name: member.contactName }
+    : findCustomerByPhone(context, phone)
   if (!holder || isSameName(holder.name, name)) return
-  if (isMainContactOfAnother(context.db, holder.id, memberId))
+  if (isMainContactOfAnother(context.db, holder.id, member?.id))
     throw newInvalidError(numberTakenText(holder.name))
+}
+
+/** Two phones may have added two persons with one number: each then keeps it. */
+const isNumberOf = (
+  member: VivovMember | undefined,
+  phone: string | null | undefined,
+): member is VivovMember => {
+  const number = recognisableNumber(phone)
+  return number !== undefined && number === recognisableNumber(member?.contactPhone)
 }
 
 /**
@@ -182,8 +194,6 @@ export function numberHoldersOfList(context: ServiceContext): (person: ContactIn
 }
 
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
-
-const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
 
 export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
   queryOne(

@@ -37,7 +37,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
   requireFreeCode(db, code, memberId)
   const name = checkName(draft.name, isHouse ? code : undefined)
   const phone = typedPhone(draft.phone, member)
-  if (!isHouse) refuseNumberOfAnotherPerson(context, { name, phone }, memberId)
+  if (!isHouse) refuseNumberOfAnotherPerson(context, { name, phone }, member)
   const note = checkNote(draft.note)
   const occupancy = isHouse ? checkOccupancy(draft.occupancy ?? member.occupancy ?? 'DIHUNI') : null
   const billTo = checkBillTo(draft.billTo ?? member.billTo)

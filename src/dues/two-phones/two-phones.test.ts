@@ -15,7 +15,7 @@ import { execute, queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { putSetting } from '../../core/settings'
 import { nowIso } from '../../core/time'
-import { customerCreditBalance } from '../../customers/credit'
+import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
 import { createCustomer } from '../../customers/customers'
 import { expireOldPoints } from '../../customers/loyalty-expiry'
 import { postLoyaltyPoints } from '../../customers/loyalty-points'
@@ -40,6 +40,7 @@ import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
 import { listMemberClasses } from '../members/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees'
+import { getVivovMember } from '../members/members'
 import { createMemberFromForm } from '../members/save-member'
 import { updateVivovMember } from '../members/update-member'
 
@@ -406,6 +407,32 @@ test('two persons under one number are two people: the later phone counts on', a
     'A-003 A-003 Ani 1',
     'A-004 A-004 Budi 1',
   ])
+})
+
+test('two persons whom two phones add with one number keep their names and their credit', async () => {
+  const { phones, meet } = await shared(await aGroup({ kind: 'KOMUNITAS' }))
+  const phone = '081234567890'
+  const added = [
+    { name: 'Ani', credit: 20_000 },
+    { name: 'Budi', credit: 5000 },
+  ]
+  const ids = added.map(({ name, credit }, index) => {
+    const id = createMemberFromForm(phones[index], { name, phone })
+    const customerId = getVivovMember(phones[index].db, id).customerId!
+    postCustomerCreditEntry(phones[index], { customerId, amount: credit, kind: 'TOPUP', note: '' })
+    return id
+  })
+  const known = () =>
+    ids.map(id => {
+      const { contactName, customerId } = getVivovMember(phones[0].db, id)
+      return { name: contactName, credit: customerCreditBalance(phones[0], customerId!) }
+    })
+  await meet()
+  expect(known()).toEqual(added)
+  for (const [index, { name }] of added.entries())
+    updateVivovMember(phones[0], ids[index], { name: `${name} S.`, phone })
+  await meet()
+  expect(known()).toEqual(added.map(({ name, credit }) => ({ name: `${name} S.`, credit })))
 })
 
 test('of two opening balances the later holds, on the accounts and in the funds', async () => {
