@@ -32,6 +32,15 @@ test('cells are written so that every program takes them', () => {
   )
 })
 
+test('a column is as wide as its longest text, within reason', () => {
+  const workbook = buildSingleSheetXlsx('Kas', [
+    ['no', 'nama'],
+    [7, 'Siti Aminah', 'x'.repeat(300)],
+  ])
+  const sheet = partOf(workbook, 'xl/worksheets/sheet1.xml')
+  expect(Array.from(sheet.matchAll(/ width="(\d+)"/g), ([, width]) => Number(width))).toEqual([10, 13, 50])
+})
+
 test('columns behind Z get two letters and more', () => {
   const workbook = buildSingleSheetXlsx('Kas', [Array(703).fill(0)])
   const letters = Array.from(sheetDataOf(workbook)!.matchAll(/<c r="([A-Z]+)1"/g), ([, found]) => found)

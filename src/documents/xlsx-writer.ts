@@ -15,17 +15,33 @@ export interface XlsxSheet {
 }
 
 const usualWidth = 18
+/** Room for an amount that somebody types. */
+const narrowestFit = 10
+/** A longer text would push the columns after it off the screen. */
+const widestFit = 50
 
 const titleStyle = ' s="1"'
 const textStyle = ' s="2"'
 
+/** Its columns are as wide as what stands in them. */
 export function buildSingleSheetXlsx(
   sheetName: string,
   rows: readonly XlsxCell[][],
-  columnWidths: readonly number[] = [],
 ): Uint8Array<ArrayBuffer> {
-  const columns = columnsXml(columnWidths.length, new Set(), columnWidths)
+  const widths = fittingWidths(rows)
+  const columns = columnsXml(widths.length, new Set(), widths)
   return packWorkbook([sheetName], [worksheetXml(columns + sheetDataXml(rows, '<t>', () => ''))], [])
+}
+
+function fittingWidths(rows: readonly XlsxCell[][]): number[] {
+  const widths: number[] = []
+  for (const row of rows) {
+    for (const [column, value] of row.entries()) {
+      const { length } = typeof value === 'object' ? realText(value.real) : String(value)
+      widths[column] = Math.max(widths[column] ?? narrowestFit, Math.min(length + 2, widestFit))
+    }
+  }
+  return widths
 }
 
 /** Sheets for people to fill in: the title row stays in view. */

@@ -12,22 +12,15 @@ export const oldBookColumnAliases: readonly (TitledField & { optional?: true })[
   { key: 'pos_dana', aliases: ['pos', 'dana', 'pos_kas'], optional: true },
 ]
 
-/** Of these columns, so that their contents show. */
-export const oldBookColumnWidths = [12, 44, 12, 12, 22]
-
 export const buildOldBookTemplate = () =>
-  buildSingleSheetXlsx(
-    'Buku kas',
-    [
-      oldBookColumnAliases.map(({ key }) => key),
-      ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
-      ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
-      ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],
-      ['05/07/2026', 'Gaji satpam Juli', '', '1800000', 'Kas umum'],
-      ['20/09/2026', 'Santunan duka Pak Slamet', '', '500000', 'Dana sosial & duka'],
-    ],
-    oldBookColumnWidths,
-  )
+  buildSingleSheetXlsx('Buku kas', [
+    oldBookColumnAliases.map(({ key }) => key),
+    ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
+    ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
+    ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],
+    ['05/07/2026', 'Gaji satpam Juli', '', '1800000', 'Kas umum'],
+    ['20/09/2026', 'Santunan duka Pak Slamet', '', '500000', 'Dana sosial & duka'],
+  ])
 
 export const oldBookProblemMessages = {
   TEXT: 'Keterangan kosong atau lebih dari 120 huruf',

@@ -2,7 +2,6 @@ import { insertAuditLog } from '../../../core/audit-log'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { buildSingleSheetXlsx, type XlsxCell } from '../../../documents/xlsx-writer'
 import { addDaysToKey } from '../../../shared/dates'
-import { oldBookColumnWidths } from '../../cashbook/old-book/old-book-rows'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry, MoneyEntry } from '../../ledger/cash-book-entries'
@@ -35,7 +34,7 @@ export function buildCashBookXlsx(
   insertAuditLog(db, user.id, 'VIVOV_CASH_EXPORT', 'vivov_cash_links', {
     after: { from: first, to: last, rows: opening.length + entries.length },
   })
-  return buildSingleSheetXlsx('Buku kas', [titles, ...opening, ...entries], oldBookColumnWidths)
+  return buildSingleSheetXlsx('Buku kas', [titles, ...opening, ...entries])
 }
 
 /** What one fund gained, or lost (below 0). */
