@@ -26,13 +26,15 @@ export interface PdfBarChart {
 }
 
 const barHeight = 120
+const chartHeight = 185
 const indigo = '0.19 0.18 0.51 rg'
 const grey = '0.62 0.62 0.62 rg'
 const black = '0 0 0 rg'
 
-export function drawChart(layout: PdfLayout, chart: PdfBarChart): void {
+/** It stays on one page with what needs so much room `below` it. */
+export function drawChart(layout: PdfLayout, chart: PdfBarChart, below: number): void {
   const { format } = layout
-  ensureRoom(layout, 180)
+  ensureRoom(layout, chartHeight + below)
   layout.y -= 6
   drawPdfText(layout, fonts.monoBold, format.fontSize, margin, layout.y, chart.title)
   layout.y -= 14

@@ -90,6 +90,22 @@ test('a chart without money and boxes for three signers', () => {
   expect(startsOfSigners).toEqual(['46.00', '217.76', '389.52'])
 })
 
+test('nobody signs a page on which nothing else stands', () => {
+  const chart = {
+    title: 'Kas',
+    firstLabel: 'Masuk',
+    secondLabel: 'Keluar',
+    bars: [{ first: 1, second: 2, label: 'Jan' }],
+  }
+  for (let count = 1; count <= 60; count++) {
+    const lines = Array(count).fill({ leftText: 'Iuran' })
+    for (const document of [{ lines }, { lines, chart }]) {
+      const texts = textsOf(pdfOf({ ...document, signers: ['Bendahara'] }))
+      expect(texts[texts.indexOf('Bendahara') - 1], `after ${count} lines`).not.toBe('LAPORAN')
+    }
+  }
+})
+
 test('printers and fonts get one known letter for each character', () => {
   const printed = new TextDecoder().decode(toPrintableAscii('Café ÑÇ ß😀\t~\x7f· Ma’ruf Jose\u0301'))
   expect(printed).toBe("Cafe NC ???~?? Ma'ruf Jose")

@@ -44,18 +44,35 @@ export interface TextPdf extends PdfHeader {
   readonly compact?: boolean
 }
 
+const signatureHeight = 90
+const linesAboveSignatures = 3
+
 export function buildTextPdf(document: TextPdf): Uint8Array<ArrayBuffer> {
   const { lines, chart, signers = [], footer, compact } = document
   const layout: PdfLayout = { format: compact ? a5 : a4, header: document, pages: [], y: 0 }
+  const hasChart = chart !== undefined && chart.bars.length > 0
+  const roomToSign = signers.length > 0 ? signatureHeight : 0
   startPdfPage(layout)
-  for (const parts of lines.map(line => wrapLine(layout, line))) {
-    // An item stays on one page with its amount; a long text may go on overleaf.
-    if (parts[0].rightText) ensureRoom(layout, parts.length * lineHeight(layout.format))
-    for (const part of parts) drawLine(layout, part)
-  }
-  if (chart && chart.bars.length > 0) drawChart(layout, chart)
+  drawLines(layout, lines, hasChart ? 0 : roomToSign)
+  if (hasChart) drawChart(layout, chart, roomToSign)
   if (signers.length > 0) drawSignatureBoxes(layout, signers)
   return buildPdfFile(footer ? withFooter(layout.pages, footer) : layout.pages, layout.format)
+}
+
+/** The last few stay with what comes `below` them: nobody signs a page on which nothing else stands. */
+function drawLines(layout: PdfLayout, lines: readonly PdfLine[], below: number): void {
+  const height = lineHeight(layout.format)
+  const items = lines.map(line => wrapLine(layout, line))
+  let left = items.flat().length
+  for (const parts of items) {
+    // An item stays on one page with its amount; a long text may go on overleaf.
+    if (parts[0].rightText) ensureRoom(layout, parts.length * height)
+    for (const part of parts) {
+      if (below > 0 && left === linesAboveSignatures) ensureRoom(layout, left * height + below)
+      drawLine(layout, part)
+      left--
+    }
+  }
 }
 
 function wrapLine({ format }: PdfLayout, line: PdfLine): PdfLine[] {
@@ -115,7 +132,7 @@ function shorten(text: string, room: number): string {
 
 function drawSignatureBoxes(layout: PdfLayout, signers: readonly string[]): void {
   const { fontSize } = layout.format
-  ensureRoom(layout, 90)
+  ensureRoom(layout, signatureHeight)
   layout.y -= 10
   const slot = textWidth(layout.format) / signers.length
   signers.forEach((signer, index) => {
