@@ -106,7 +106,7 @@ function realText(value: number): string {
 }
 
 /** 1 is "A", 26 "Z", 27 "AA". */
-function columnLetters(number: number): string {
+export function columnLetters(number: number): string {
   const rest = Math.floor((number - 1) / 26)
   return (rest > 0 ? columnLetters(rest) : '') + String.fromCharCode(65 + ((number - 1) % 26))
 }

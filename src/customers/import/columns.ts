@@ -1,5 +1,6 @@
 import { type AppDatabase, hasContractTable } from '../../core/database'
 import type { ImportColumn } from '../../documents/imports/importer'
+import { nameTitles, phoneTitles } from '../../documents/imports/person-titles'
 
 /** A balance can be imported where the books have the table that keeps it. */
 export const customerImportColumns = (db: AppDatabase): ImportColumn[] =>
@@ -17,18 +18,15 @@ export function receivableImportColumns(db: AppDatabase): ImportColumn[] {
 const columns: readonly (ImportColumn & { table?: string })[] = [
   {
     key: 'nama', label: 'Nama pelanggan', required: true,
-    aliases: ['name', 'nama_pelanggan', 'pelanggan', 'customer', 'nama_member', 'member'],
-    extendedAliases: ['customer_name', 'nama_customer', 'nama_konsumen', 'konsumen', 'full_name', 'nama_lengkap',
-      'contact_name', 'nama_kontak'],
+    aliases: [...nameTitles, 'customer'],
+    extendedAliases: ['customer_name', 'nama_customer', 'nama_konsumen', 'konsumen', 'full_name', 'contact_name',
+      'nama_kontak'],
     hint: 'Teks, maks. 120 huruf', example: 'Siti Aminah',
   },
   {
     key: 'telepon', label: 'Nomor HP', required: true, keepAsText: true,
-    aliases: ['phone', 'hp', 'no_hp', 'nomor_hp', 'telp', 'whatsapp', 'wa', 'no_telepon', 'no_wa', 'nomor_telepon',
-      'handphone', 'no_telp'],
-    extendedAliases: ['mobile_number', 'phone_number', 'mobile', 'telephone', 'contact_number', 'cell_phone',
-      'no_handphone', 'nomor_handphone', 'nomor_whatsapp', 'no_whatsapp', 'nomor_ponsel', 'no_ponsel', 'telp_wa',
-      'hp_wa', 'no_hp_wa'],
+    aliases: phoneTitles,
+    extendedAliases: ['mobile_number', 'phone_number', 'mobile', 'contact_number', 'cell_phone'],
     hint: '08xx, 62xx, atau +62xx', example: '0812-3456-7890',
     note: 'Nomor HP dipakai untuk mengenali pelanggan; impor ulang dengan nomor sama akan memperbarui data. Disimpan dalam bentuk +62…',
   },

@@ -1,5 +1,6 @@
 import type { ImportTable } from '../tabular-file'
 import type { TabularRow } from '../tabular-row'
+import { columnLetters } from '../xlsx-writer'
 import type { TitledField } from './importer'
 
 /** "Harga Jual (Rp)" gives "harga_jual", "No. HP*" "no_hp". */
@@ -48,15 +49,73 @@ export const headerRowNotes = ({ allRows, headerRowNumber }: ImportTable): strin
     ? [`Judul kolom ditemukan di baris ${headerRowNumber}. Baris di atasnya dilewati.`]
     : []
 
-/** For imports whose columns nobody matches by hand: the header is the first row that has the titles they need. */
-export function readByTitles(
+/**
+ * For imports whose columns nobody matches by hand: the header is the row that names the most fields, those that are
+ * needed among them.
+ */
+export function findTitles(
   file: ImportTable,
   fields: readonly TitledField[],
   hasNeededColumns: (columnIndex: ReadonlyMap<string, number>) => boolean,
-) {
-  const header = headerCandidates(file).find(row =>
-    hasNeededColumns(indexTitles(row.cells, fields).columnIndex),
+): ImportTable {
+  let best = { table: file, named: 0 }
+  for (const row of headerCandidates(file)) {
+    const table = withTitlesBelow(moveHeaderRow(file, row), fields)
+    const { columnIndex } = indexTitles(table.headers, fields)
+    if (hasNeededColumns(columnIndex) && columnIndex.size > best.named)
+      best = { table, named: columnIndex.size }
+  }
+  return best.table
+}
+
+/** "Rumah" may span two columns, which have titles of their own in the next row: "Blok" and "No". */
+function withTitlesBelow(table: ImportTable, fields: readonly TitledField[]): ImportTable {
+  const [below, ...rows] = table.rows
+  const isHeader = indexTitles(table.headers, fields).columnIndex.size > 1
+  const hasTitles = below?.cells.every(cell => cell.trim() === '' || fieldOfTitle(cell, fields))
+  if (!isHeader || !hasTitles) return table
+  const width = Math.max(table.headers.length, below.cells.length)
+  const headers = Array.from(
+    { length: width },
+    (_, column) => below.cells[column]?.trim() || table.headers[column],
   )
-  const table = header ? moveHeaderRow(file, header) : file
-  return { table, ...indexTitles(table.headers, fields) }
+  return { ...table, headers, rows }
+}
+
+export function readByTitles(...search: Parameters<typeof findTitles>) {
+  const table = findTitles(...search)
+  return { table, ...indexTitles(table.headers, search[1]) }
+}
+
+export const columnHasValues = ({ rows }: ImportTable, column: number): boolean =>
+  rows.some(({ cells }) => (cells[column] ?? '').trim() !== '')
+
+/** Of two columns for one field an empty one doesn't count. */
+export function indexFilledColumns(table: ImportTable, fields: readonly TitledField[]): Map<string, number> {
+  const filled = table.headers.map((title, column) => (columnHasValues(table, column) ? title : ''))
+  return new Map([
+    ...indexTitles(table.headers, fields).columnIndex,
+    ...indexTitles(filled, fields).columnIndex,
+  ])
+}
+
+/** Names the columns that hold something and aren't read. */
+export function unreadColumnNotes(
+  table: ImportTable,
+  fields: readonly TitledField[],
+  columnIndex: ReadonlyMap<string, number>,
+): string[] {
+  const read = new Set(columnIndex.values())
+  const width = Math.max(...table.allRows.map(({ cells }) => cells.length))
+  const unknown: string[] = []
+  const notes: string[] = []
+  for (let column = 0; column < width; column++) {
+    if (read.has(column) || !columnHasValues(table, column)) continue
+    const title = table.headers[column]
+    const usedColumn = columnIndex.get(fieldOfTitle(title ?? '', fields)?.key ?? '')
+    if (usedColumn === undefined)
+      unknown.push(title ? `"${title}"` : `${columnLetters(column + 1)} (tanpa judul)`)
+    else notes.push(`Kolom "${title}" dilewati, yang dipakai kolom "${table.headers[usedColumn]}"`)
+  }
+  return unknown.length > 0 ? [`Kolom ${unknown.join(', ')} tidak dikenal, dilewati`, ...notes] : notes
 }

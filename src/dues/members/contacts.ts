@@ -9,6 +9,7 @@ import {
   reviseRow,
   reviseRows,
 } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -19,7 +20,7 @@ import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
-import { trimToNull } from '../../shared/text'
+import { collapseSpaces, trimToNull } from '../../shared/text'
 import { getVivovMember, type VivovMember } from './members'
 
 /*
@@ -192,6 +193,28 @@ export function numberHoldersOfList(context: ServiceContext): (person: ContactIn
     return isTaken && !isSameName(holder, name) ? holder : undefined
   }
 }
+
+/**
+ * Whether a person of a list is a member already: taken a second time, the list would bill everybody twice. A number
+ * that one of the two lacks makes no other person.
+ */
+export function registeredPersons(db: AppDatabase): (person: ContactInput) => boolean {
+  const members = queryAll<{ name: string; phone: string | null }>(
+    db,
+    `SELECT c.name, c.phone FROM vivov_members m ${joinContact('m.customer_id')}
+     WHERE m.location_id = ? AND m.deleted_at IS NULL AND c.id IS NOT NULL`,
+    [requireStoreLocationId(db)],
+  )
+  const phonesByName = new Map<string, (string | undefined)[]>()
+  for (const { name, phone } of members) {
+    const phones = phonesByName.get(nameKey(name)) ?? []
+    phonesByName.set(nameKey(name), [...phones, normalizePhoneNational(phone)])
+  }
+  return ({ name, phone }) =>
+    phonesByName.get(nameKey(name))?.some(known => !known || !phone || known === phone) ?? false
+}
+
+const nameKey = (name: string): string => collapseSpaces(name).toLowerCase()
 
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
 

@@ -33,6 +33,7 @@ export const rowsToMendText = (count: number): string =>
 interface CheckedRow {
   rowNumber: number
   title: string
+  phone?: string | null
   problems: readonly string[]
   notes?: readonly string[]
 }
@@ -40,16 +41,20 @@ interface CheckedRow {
 export const CheckedRows = ({ rows }: { rows: readonly CheckedRow[] }) =>
   rows.length > 0 && <LongList items={rows} keyOf={({ rowNumber }) => String(rowNumber)} row={checkedRow} />
 
-const checkedRow = ({ rowNumber, title, problems, notes = [] }: CheckedRow) => (
+const checkedRow = ({ rowNumber, title, phone, problems, notes = [] }: CheckedRow) => (
   <ListRow
     icon={problems.length > 0 ? <ErrorIcon /> : <CheckIcon />}
     iconTone={problems.length > 0 ? 'error' : 'success'}
     title={title}
-    detail={asSentences([...problems, ...notes])}
+    detail={[phone, asSentences([...problems, ...notes])].filter(Boolean).join(' · ')}
     wholeDetail
     testId={`import-row-${rowNumber}`}
   />
 )
 
-/** Some end with a full stop of their own. */
-const asSentences = (texts: readonly string[]): string => texts.join('. ').replace(/([.?])\. /g, '$1 ')
+/** Some end with a full stop of their own, and some begin with a small letter. */
+const asSentences = (texts: readonly string[]): string =>
+  texts
+    .map(text => text.charAt(0).toUpperCase() + text.slice(1))
+    .join('. ')
+    .replace(/([.?])\. /g, '$1 ')

@@ -14,6 +14,7 @@ export function previewMemberImport(context: ServiceContext, table: ImportTable)
     rows: [...wrong, ...sound].map(({ rowNumber, draft, problems, notes }) => ({
       rowNumber,
       title: [`Baris ${rowNumber}`, draft.code, draft.name].filter(Boolean).join(' · '),
+      phone: draft.phone,
       problems,
       notes,
     })),

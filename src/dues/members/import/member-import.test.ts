@@ -165,6 +165,68 @@ test('a house is known by its code however it is written, and one wrong row keep
   expect(storedMembers(group)).toEqual([])
 })
 
+const runningNumber = 'Kolom "No" tampaknya nomor urut'
+
+// What stands for each row: its house, or "?" when it keeps the file out.
+test.each<[string, string[], string]>([
+  ['a running number and both parts', ['No;Nama KK;Blok;No Rumah', '1;Budi;C;12', '2;Ani;C;14'], 'C-12 C-14'],
+  ['a running number and one cell', ['No.;Nama;Blok/No', '1;Budi;C-12', '2;Ani;C/14'], 'C-12 C-14'],
+  ['whole houses under "Blok"', ['No;Nama;Blok', '1;Budi;C12', '2;Ani;C-14'], 'C-12 C-14'],
+  ['two columns "No"', ['No;Blok;No', '1;C;1', '2;C;2', '3;D;1'], 'C-1 C-2 D-1'],
+  ['"No" beside the block', ['Blok;No;Nama', 'C;1;Budi', 'C;2;Ani', 'C;3;Edi'], 'C-1 C-2 C-3'],
+  ['"No" with houses', ['No;Nama', '12;Budi', '5A;Ani'], '12 5A'],
+  ['"No" that counts whole houses', ['Blok;No', 'C12;1', 'C14;2', 'D3;3'], 'C-12 C-14 D-3'],
+  ['nothing but a running number', ['No;Nama', '1;Budi', '2;Ani', '3;Edi'], runningNumber],
+  ['a running number, sorted by name', ['No;Nama', '3;Ani', '1;Budi', '2;Edi'], runningNumber],
+  ['blocks without numbers', ['No;Blok;Nama', '1;C;Budi', '2;C;Ani', '3;D;Edi'], runningNumber],
+  ['a number before whole houses', ['No;Blok;Nama', '3;C12;Budi', '17;C14;Ani'], runningNumber],
+  ['numbered rows that wait for names', ['No;Nama;No Rumah', '1;Budi;5', '2;;', '3;;'], '5'],
+  [
+    'titles in two rows',
+    ['WARGA;;;', 'No;Nama;Rumah;', ';;Blok;No', '1;Budi;C;12', '2;Ani;C;14'],
+    'C-12 C-14',
+  ],
+  ['a block that spans its houses', ['Blok;No Rumah', 'C;1', ';2', 'D;1'], 'C-1 ? D-1'],
+  [
+    'headings and sums',
+    ['Blok/No;Nama', 'RT 05;', 'C-1;Budi', 'Blok D;', 'D-1;Ani', 'Jumlah;2'],
+    '? C-1 ? D-1 ?',
+  ],
+  ['a number of another block', ['Blok;No Rumah', 'C;C-12', 'C;D-14'], 'C-12 ?'],
+])('houses in a list with %s', async (_, lines, houses) => {
+  const { context } = await inOctober()
+  const read = () =>
+    planMemberImport(context, aTable(...lines))
+      .rows.map(({ draft, problems }) => (problems.length > 0 ? '?' : draft.code))
+      .join(' ')
+  if (houses === runningNumber) expect(read).toThrow(houses)
+  else expect(read()).toBe(houses)
+})
+
+test('usual titles are known, and a column with values that is not read is named', async () => {
+  const group = await inOctober()
+  const read = (...lines: string[]) => {
+    const { rows, notes } = planMemberImport(group.context, aTable(...lines))
+    return [...rows.map(({ draft }) => [draft.name, draft.phone].join(' ')), ...notes]
+  }
+  for (const titles of [
+    'Nama Kepala Keluarga;No. Telp',
+    'Nama Lengkap;Telp',
+    'Nama KK;Nomor Telepon',
+    'Penghuni;Handphone',
+  ])
+    expect(read(`Kode;${titles}`, 'C-1;Budi;0812345678')).toEqual(['Budi 0812345678'])
+  expect(
+    read('Kode;Nama;Email;Telp;HP;Agama;RT', 'C-1;Budi;;0812345678;0813345678;;5;x', 'C-2;Ani;;;;;5'),
+  ).toEqual([
+    'Budi 0812345678',
+    'Ani ',
+    'Kolom "RT", H (tanpa judul) tidak dikenal, dilewati',
+    'Kolom "HP" dilewati, yang dipakai kolom "Telp"',
+  ])
+  expect(read('Kode;Nama;Telp;HP', 'C-1;Budi;;0813345678')).toEqual(['Budi 0813345678'])
+})
+
 test('a refusal while saving takes back the houses before it', async () => {
   const group = await inOctober()
   execute(
@@ -187,6 +249,22 @@ test('persons get the next free codes, and need a name', async () => {
   expect(() => importMembers(group.context, aTable('nama;hp', ';0812345678'))).toThrow(
     'Baris 2: Nama anggota kosong',
   )
+})
+
+test('a list of persons that is taken again makes nobody twice', async () => {
+  const group = await inOctober({ kind: 'KOMUNITAS' })
+  const list = ['No;Nama;HP;Tunggakan', '1;Budi;0812345678;50000', '2;Ani;;', '3;Ani;0813345678;']
+  await group.ask('members', 'importFile', aCsvFile(...list))
+  const preview = await group.ask(
+    'members',
+    'previewImport',
+    aCsvFile(...list, '4;BUDI;0814345678;', '5;Edi;;'),
+  )
+  expect(preview).toMatchObject({ canSave: true, newRows: 2, notes: [] })
+  expect(preview.rows.filter(({ notes }) => notes.includes('Sudah terdaftar, dilewati'))).toHaveLength(3)
+  // The first time they came without their numbers.
+  const { rows } = planMemberImport(group.context, aTable('Nama;HP', 'Ani;0815345678'))
+  expect(rows[0].notes).toEqual(['Sudah terdaftar, dilewati'])
 })
 
 test('two persons with one number show in the preview; two houses may share theirs', async () => {

@@ -6,8 +6,7 @@ import { actIds } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { mergingOnce } from '../../../customers/auto-merge'
 import { postCustomerCreditEntry } from '../../../customers/credit'
-import { newFileError } from '../../../documents/file-error'
-import { headerRowNotes, readByTitles } from '../../../documents/imports/titles'
+import { importCellHasValue } from '../../../documents/imports/row-readers'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
@@ -18,12 +17,12 @@ import { linkTexts } from '../../../shared/labels/community'
 import { periodLabel } from '../../../shared/periods'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
-import { numberHoldersOfList, numberTakenText } from '../contacts'
+import { numberHoldersOfList, numberTakenText, registeredPersons } from '../contacts'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { defaultFirstBilledMonth } from '../members'
 import { saveVivovMember } from '../save-member'
+import { matchMemberImportColumns } from './member-columns'
 import { type MemberImportRow, parseMemberImportRow } from './member-rows'
-import { memberImportColumns } from './member-sheet'
 
 export interface MemberImportPlan {
   rows: MemberImportRow[]
@@ -45,10 +44,11 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
   const { db } = context
   seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
   const areHouses = currentMemberKind(db) === 'RUMAH'
-  const { table, columnIndex, unusedTitles } = matchMemberImportColumns(file, areHouses)
+  const { table, columnIndex, notes } = matchMemberImportColumns(file, areHouses)
   const classes = listMemberClasses(db, { activeOnly: true })
   const facts = {
     areHouses,
+    hasBlocks: table.rows.some(row => importCellHasValue({ row, columnIndex }, 'blok')),
     classIdsByName: new Map(classes.map(({ id, name }) => [name.toLowerCase(), id])),
     defaultStart: defaultFirstBilledMonth(db),
   }
@@ -58,31 +58,22 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
   })
   checkMemberImportRows(db, rows, areHouses)
   if (!areHouses) markTakenNumbers(context, rows)
-  const skipped = unusedTitles.map(title => `Kolom "${title}" tidak dikenal, dilewati`)
-  return { rows, notes: [...headerRowNotes(table), ...skipped] }
-}
-
-function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
-  const namesMembers = (columns: ReadonlyMap<string, number>) =>
-    areHouses ? columns.has('nomor') || columns.has('kode') : columns.has('nama')
-  const sheet = readByTitles(file, memberImportColumns, namesMembers)
-  if (!namesMembers(sheet.columnIndex))
-    throw newFileError(`Kolom ${areHouses ? '"nomor" (atau "kode")' : '"nama"'} wajib ada di baris judul`)
-  return sheet
+  return { rows, notes }
 }
 
 function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[], areHouses: boolean): void {
   const registered = existingMemberCodes(db)
+  const isMember = areHouses ? () => false : registeredPersons(db)
   const met = new Set<string>()
   for (const { draft, problems, notes } of rows) {
-    const { code, name, firstBilledMonth } = draft
+    const { code, name, phone, firstBilledMonth } = draft
     if (code) {
       if (met.has(code)) problems.push(`${code} muncul dua kali di file`)
       met.add(code)
-      if (registered.has(code)) {
-        notes.push(registeredNote)
-        continue
-      }
+    }
+    if (code ? registered.has(code) : name && isMember({ name, phone })) {
+      notes.push(registeredNote)
+      continue
     }
     if (areHouses && !name) notes.push('Nama diisi nanti')
     if (firstBilledMonth && !notes.some(note => note.includes('ditagih mulai')))

@@ -12,7 +12,7 @@ import { looksLikeNik } from '../../../shared/nik'
 import { addMonthsToKey, nextMonthKey, periodLabel } from '../../../shared/periods'
 import { normalizePhoneNational } from '../../../shared/phones'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
-import { parseHouseCode } from '../member-codes'
+import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
 
 export interface MemberImportRow {
@@ -29,6 +29,8 @@ export interface MemberImportRow {
 /** What holds for all rows of a file. */
 export interface MemberImportFacts {
   areHouses: boolean
+  /** The houses stand in blocks, so that a number alone doesn't say which house it is. */
+  hasBlocks: boolean
   classIdsByName: ReadonlyMap<string, string>
   /** From when a member is billed whose row says nothing else. */
   defaultStart: string
@@ -57,9 +59,10 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
     return text === '' ? undefined : collectingCellErrors(problems, () => parse(text))
   }
   const draft: MemberDraft = {}
-  if (areHouses) draft.code = readHouseCode(cells, problems)
+  if (areHouses) draft.code = readHouseCode(facts, cells, problems)
   draft.name = read('nama', text => checkImportText(text, 'Nama'))
   if (!areHouses && importCellText(cells, 'nama') === '') problems.push('Nama anggota kosong')
+  if (draft.name && !/\p{L}/u.test(draft.name)) problems.push(`Nama "${draft.name}" tidak berisi huruf`)
   draft.phone = normalizePhoneNational(read('hp', parseImportPhone))
   if (areHouses)
     draft.occupancy = read('status', text => matchImportChoice(text, 'Status rumah', houseStatusAliases))
@@ -73,13 +76,26 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   return draft
 }
 
-function readHouseCode(cells: FieldRow, problems: string[]): string | undefined {
-  const [whole, ...parts] = ['kode', 'blok', 'nomor'].map(key => importCellText(cells, key))
-  const written = whole || parts.filter(Boolean).join('-')
-  const code = parseHouseCode(written)
-  if (written === '') problems.push('Nomor rumah kosong')
-  else if (!code) problems.push(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
-  return code
+/** The block stands beside the number or in one cell with it. In doubt there is no code: a saved house stays for ever. */
+function readHouseCode({ hasBlocks }: MemberImportFacts, cells: FieldRow, problems: string[]) {
+  const [whole, block, number] = ['kode', 'blok', 'nomor'].map(key => importCellText(cells, key))
+  const written = whole || [block, number].filter(Boolean).join('-')
+  if (written === '') {
+    problems.push('Nomor rumah kosong')
+    return undefined
+  }
+  const own = parseHouseCode(whole || number || block)
+  const isBareNumber = own !== undefined && /^\d/.test(own)
+  if (isBareNumber && hasBlocks && !block) {
+    problems.push(`Blok rumah ${own} kosong. Isi blok di setiap baris.`)
+    return undefined
+  }
+  const inBlock = own && block && parseHouseCode(`${block}-${splitHouseCode(own).number}`)
+  const code = isBareNumber && block ? inBlock : own
+  const isSure = code && namesHouse(code) && (whole || !number || !block || code === inBlock)
+  if (isSure) return code
+  problems.push(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
+  return undefined
 }
 
 /** What the old records say of the member's money. Billing never begins before the months that were paid. */

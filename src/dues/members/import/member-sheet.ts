@@ -1,12 +1,23 @@
 import type { TitledField } from '../../../documents/imports/importer'
+import { nameTitles, phoneTitles } from '../../../documents/imports/person-titles'
 import { buildSingleSheetXlsx } from '../../../documents/xlsx-writer'
 
+export const houseNumberTitles = ['rumah', 'rmh', 'unit', 'kavling'].flatMap(thing => [
+  `no_${thing}`,
+  `nomor_${thing}`,
+  `nomer_${thing}`,
+])
+export const houseCodeTitles = [
+  ...['kode', 'kode_rumah', 'rumah'],
+  ...['blok_no', 'blok_nomor', 'blok_no_rumah', 'blok_nomor_rumah'],
+]
+
 export const memberImportColumns: readonly TitledField[] = [
-  { key: 'blok', aliases: ['block', 'gang', 'cluster'] },
-  { key: 'nomor', aliases: ['no', 'no_rumah', 'nomor_rumah'] },
-  { key: 'kode', aliases: ['kode_rumah', 'rumah'] },
-  { key: 'nama', aliases: ['nama_warga', 'nama_kk', 'kepala_keluarga', 'nama_anggota', 'anggota'] },
-  { key: 'hp', aliases: ['no_hp', 'nomor_hp', 'telepon', 'whatsapp', 'wa', 'no_wa'] },
+  { key: 'blok', aliases: ['block', 'gang', 'cluster', 'no_blok', 'nomor_blok', 'blok_rumah'] },
+  { key: 'nomor', aliases: ['no', 'nomer', ...houseNumberTitles] },
+  { key: 'kode', aliases: houseCodeTitles },
+  { key: 'nama', aliases: nameTitles },
+  { key: 'hp', aliases: [...phoneTitles, 'kontak', 'no_kontak', 'nomor_kontak'] },
   { key: 'golongan', aliases: ['kelas', 'jenis_rumah', 'tarif'] },
   { key: 'status', aliases: ['status_rumah', 'hunian'] },
   { key: 'catatan', aliases: ['keterangan', 'ket'] },
@@ -15,6 +26,10 @@ export const memberImportColumns: readonly TitledField[] = [
   { key: 'tunggakan_awal', aliases: ['tunggakan', 'tunggakan_lama', 'belum_bayar'] },
   { key: 'saldo_titipan', aliases: ['titipan', 'kelebihan_bayar', 'deposit'] },
 ]
+
+const ofHouses = new Set(['blok', 'nomor', 'kode', 'status'])
+
+export const personImportColumns = memberImportColumns.filter(({ key }) => !ofHouses.has(key))
 
 // biome-ignore format: a table
 const sampleRows = [

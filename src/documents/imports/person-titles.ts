@@ -1,0 +1,35 @@
+/*
+ * What lists of people call the columns that all of them have.
+ */
+
+const phoneWords = [
+  ...[
+    'hp',
+    'telp',
+    'tlp',
+    'telepon',
+    'telpon',
+    'telephone',
+    'phone',
+    'wa',
+    'whatsapp',
+    'handphone',
+    'ponsel',
+  ],
+  ...['telp_hp', 'hp_telp', 'hp_wa', 'wa_hp', 'telp_wa', 'wa_telp', 'hp_whatsapp', 'telepon_hp'],
+]
+
+/** "HP", "No. Telp", "Nomor WA", and the first of several: "No HP 1". */
+export const phoneTitles: readonly string[] = phoneWords
+  .flatMap(word => [word, `no_${word}`, `nomor_${word}`, `nomer_${word}`])
+  .flatMap(title => [title, `${title}_1`])
+
+const personWords = [
+  ...['warga', 'anggota', 'peserta', 'jamaah', 'penghuni', 'pemilik', 'pelanggan', 'member'],
+  ...['kepala_keluarga', 'kepala_rumah_tangga'],
+]
+
+export const nameTitles: readonly string[] = [
+  ...['name', 'nama_lengkap', 'nama_kk', 'nama_orang', 'nama_bapak', 'nama_suami'],
+  ...personWords.flatMap(word => [word, `nama_${word}`]),
+]

@@ -1,0 +1,99 @@
+import { newFileError } from '../../../documents/file-error'
+import { importCellText, rowCellText } from '../../../documents/imports/row-readers'
+import {
+  columnHasValues,
+  fieldOfTitle,
+  findTitles,
+  headerRowNotes,
+  indexFilledColumns,
+  normalizeHeaderKey,
+  unreadColumnNotes,
+} from '../../../documents/imports/titles'
+import type { ImportTable } from '../../../documents/tabular-file'
+import type { TabularRow } from '../../../documents/tabular-row'
+import { houseCodeTitles, houseNumberTitles, memberImportColumns, personImportColumns } from './member-sheet'
+
+/*
+ * Most lists begin with "No", which counts their rows; in others the same word stands above the numbers of the houses.
+ * A house that was saved can't be deleted, so what may as well count the rows is never taken for houses.
+ */
+
+const anyNumberTitle = /^(no|nomor|nomer)$/
+const runningNumberTitle = /^(|#|nr|urut|urutan|(no|nomor|nomer)_urut)$/
+const betterTitles = new Set([...houseNumberTitles, ...houseCodeTitles])
+
+/** Which column of a file holds what, and what there is to say of the others. */
+export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
+  const fields = areHouses ? memberImportColumns : personImportColumns
+  const needed = areHouses ? ['nomor', 'kode', 'blok'] : ['nama']
+  const titled = findTitles(file, fields, columns => needed.some(key => columns.has(key)))
+  const table = sortOutNumbers(titled)
+  const columnIndex = indexFilledColumns(table, fields)
+  if (areHouses) requireHouseNumbers(titled, table, columnIndex)
+  else if (!columnIndex.has('nama')) throw newFileError('Kolom "nama" wajib ada di baris judul')
+  const unread = unreadColumnNotes({ ...table, headers: titled.headers }, fields, columnIndex)
+  return { table, columnIndex, notes: [...unread, ...headerRowNotes(table)] }
+}
+
+/** The block may be written with its number, as in "C-12", when no other column could hold the number. */
+function requireHouseNumbers(
+  titled: ImportTable,
+  table: ImportTable,
+  columnIndex: ReadonlyMap<string, number>,
+) {
+  if (columnIndex.has('nomor') || columnIndex.has('kode')) return
+  const setAside = [...titled.headers.keys()].filter(
+    column => titled.headers[column] !== table.headers[column],
+  )
+  const hasNumber = (row: TabularRow) => /\d/.test(importCellText({ row, columnIndex }, 'blok'))
+  if (table.rows.some(hasNumber) && !setAside.some(column => columnHasValues(table, column))) return
+  throw newFileError(
+    setAside.length > 0
+      ? `Kolom "${titled.headers[setAside[0]]}" tampaknya nomor urut. Tulis judul "No Rumah" di atas nomor rumah.`
+      : 'Kolom "nomor" (atau "kode") wajib ada di baris judul',
+  )
+}
+
+/** "No" stays only above the numbers of houses. Running numbers go, and with them the rows that have nothing else. */
+function sortOutNumbers(table: ImportTable): ImportTable {
+  const titles = table.headers.map(normalizeHeaderKey)
+  const textsIn = (column: number) => table.rows.map(row => rowCellText(row, column).trim())
+  const isBlock = (column: number) => fieldOfTitle(titles[column] ?? '', memberImportColumns)?.key === 'blok'
+  const isSaidElsewhere = titles.some(
+    (title, column) =>
+      (betterTitles.has(title) && textsIn(column).some(Boolean)) ||
+      (isBlock(column) && textsIn(column).some(text => /\d/.test(text))),
+  )
+  const headers = [...table.headers]
+  const running = new Set<number>()
+  for (const [column, title] of titles.entries()) {
+    const mayBeHouse = anyNumberTitle.test(title)
+    if (!mayBeHouse && !runningNumberTitle.test(title)) continue
+    const isRunning = countsRows(textsIn(column))
+    const isBesideBlock = isBlock(column - 1) && !(isRunning && neverRepeats(textsIn(column - 1)))
+    const isOnlyNumber = !isSaidElsewhere && (!isRunning || running.size > 0)
+    if (mayBeHouse && (isBesideBlock || isOnlyNumber)) continue
+    headers[column] = ''
+    if (isRunning) running.add(column)
+  }
+  return { ...table, headers, rows: withoutCells(table.rows, running) }
+}
+
+const withoutCells = (rows: readonly TabularRow[], columns: ReadonlySet<number>): TabularRow[] =>
+  rows
+    .map(row => ({ ...row, cells: row.cells.map((cell, column) => (columns.has(column) ? '' : cell)) }))
+    .filter(({ cells }) => cells.some(cell => cell.trim() !== ''))
+
+/** Numbers with few gaps, in any order: a list may have lost some rows, or be sorted by name. */
+function countsRows(texts: readonly string[]): boolean {
+  if (texts.some(text => /^\d+ ?[a-z]$/i.test(text))) return false
+  const numbers = new Set(
+    texts.filter(text => /^\d+[.)]?$/.test(text)).map(text => Number.parseInt(text, 10)),
+  )
+  const span = Math.max(...numbers) - Math.min(...numbers) + 1
+  return numbers.size > 0 && numbers.size > 0.7 * span
+}
+
+/** In a list with another block in each row, "blocks" are whole houses ("C12"), and the number beside them counts. */
+const neverRepeats = (blocks: readonly string[]): boolean =>
+  blocks.length > 2 && new Set(blocks).size === blocks.length
