@@ -67,6 +67,23 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await expect(page.getByTestId('cash-import')).toBeHidden()
 })
 
+test('lines of a pasted list that were refused stay until they are mended', async ({ page }) => {
+  await createGroup(page)
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('members-empty-add').click()
+  await page.getByTestId('add-paste').click()
+  const list = page.getByTestId('paste-text')
+  await list.fill('Daftar warga\n1. Budi C-12\n\n2. Ani\n3. Edi C-14')
+  await page.getByTestId('paste-read').click()
+  await page.getByRole('button', { name: 'Simpan 2 baris' }).click()
+  await expect(page.getByText('2 rumah ditambahkan')).toBeVisible()
+  await expect(list).toHaveValue('Daftar warga\n2. Ani')
+  await list.fill('2. Ani C-13')
+  await page.getByTestId('paste-read').click()
+  await page.getByRole('button', { name: 'Simpan 1 baris' }).click()
+  await expect(page.getByTestId('house-C-13')).toContainText('Ani')
+})
+
 test('columns are matched by hand once, and everything leaves again in one archive', async ({ page }) => {
   await createGroup(page)
   await openSettings(page, 'backup')

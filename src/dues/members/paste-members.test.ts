@@ -15,6 +15,8 @@ test('a pasted list becomes members in its order, or nothing', async () => {
   expect(names()).toEqual(['A-001 Joko'])
   saveMembersFromPaste(context, rows.slice(0, 2))
   expect(names()).toEqual(['A-001 Joko', 'A-002 Siti', 'A-003 Ani'])
+  const again = readPastedList(context, 'siti\nAni 0812 3456 7890\nAni 0812 3456 7891')
+  expect(again.rows.map(({ problems }) => problems)).toEqual([['PERSON_EXISTS'], ['PERSON_EXISTS'], []])
 })
 
 test("a person with another member's number is marked, and keeps nobody else from being saved", async () => {

@@ -3,7 +3,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
-import { numberHoldersOfList } from './contacts'
+import { numberHoldersOfList, registeredPersons } from './contacts'
 import { existingMemberCodes, nextPersonCodes } from './member-codes'
 import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pasted-list'
 import { saveVivovMember } from './save-member'
@@ -13,15 +13,19 @@ export function readPastedList(context: ServiceContext, text: string): PastedLis
   requireVivovManage(context)
   const kind = currentMemberKind(context.db)
   const list = parsePastedMembers(text, kind, existingMemberCodes(context.db))
-  if (kind === 'ORANG') markTakenNumbers(context, list.rows)
+  if (kind === 'ORANG') markKnownPersons(context, list.rows)
   return list
 }
 
-/** One such row would keep all the others from being saved. */
-function markTakenNumbers(context: ServiceContext, rows: readonly PastedMemberRow[]): void {
+/** Members would be billed twice, and a number of somebody else would keep all the others from being saved. */
+function markKnownPersons(context: ServiceContext, rows: readonly PastedMemberRow[]): void {
+  const isMember = registeredPersons(context.db)
   const otherHolder = numberHoldersOfList(context)
-  for (const { name, phone, problems } of rows)
-    if (name && problems.length === 0 && otherHolder({ name, phone })) problems.push('PHONE_TAKEN')
+  for (const { name, phone, problems } of rows) {
+    if (!name || problems.length > 0) continue
+    if (isMember({ name, phone })) problems.push('PERSON_EXISTS')
+    else if (otherHolder({ name, phone })) problems.push('PHONE_TAKEN')
+  }
 }
 
 /** All of them or none; answers the ids of the new members in the order of the rows. */

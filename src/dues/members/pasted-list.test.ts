@@ -25,6 +25,7 @@ test('an empty or a let house needs no name', () => {
 
 test.each([
   ['Budi', ['CODE_MISSING'], house],
+  ['Daftar warga RT05', ['NAME_DIGITS', 'CODE_MISSING'], house],
   ['C-1 Budi 7', ['NAME_DIGITS'], house],
   ['blok C1 12 Budi', ['NAME_DIGITS'], house],
   [`C-1 ${'a'.repeat(121)}`, ['NAME_LONG'], house],

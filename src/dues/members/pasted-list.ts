@@ -2,7 +2,7 @@ import type { MemberKind } from '../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'
 import { collapseSpaces } from '../../shared/text'
-import { houseCode } from './member-codes'
+import { houseCode, namesHouse } from './member-codes'
 
 /*
  * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
@@ -115,7 +115,8 @@ const houseCodePatterns = [
 function findHouseCode(text: string): (Span & { code: string }) | undefined {
   for (const form of houseCodePatterns) {
     const found = form.exec(text)
-    if (found) return { ...spanOf(found), code: houseCode(found.slice(1)) }
+    const code = found && houseCode(found.slice(1))
+    if (code && namesHouse(code)) return { ...spanOf(found), code }
   }
   return undefined
 }

@@ -44,6 +44,7 @@ export const pasteProblemMessages = [
   { code: 'CODE_MISSING', label: 'Nomor rumah tidak terbaca' },
   { code: 'CODE_EXISTS', label: 'Rumah ini sudah terdaftar' },
   { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
+  { code: 'PERSON_EXISTS', label: 'Sudah terdaftar' },
 ] as const
 
 export type PasteProblem = (typeof pasteProblemMessages)[number]['code']

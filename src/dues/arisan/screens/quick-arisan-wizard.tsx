@@ -1,18 +1,17 @@
-import { useState } from 'react'
 import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
-import type { PastedList } from '../../members/pasted-list'
-import { PastedRows, PasteField, readyRows } from '../../members/screens/pasted-list-fields'
+import { PastedRows, PasteField, readyRows, usePastedList } from '../../members/screens/pasted-list-fields'
 import { ArisanTermsFields, DisclaimerRow, useArisanTerms } from './arisan-terms'
 
 /** Sets up a group that is only an arisan, on one page: its terms, and its members pasted from the chat. */
 export function QuickArisanWizard({ close, name }: { close: Close<string>; name: string }) {
   const { today } = useAnswer('arisan', 'form')
   const { form, field } = useArisanTerms(today, name)
-  const [list, setList] = useState<PastedList>()
+  const pasted = usePastedList()
+  const { list } = pasted
   const save = useAction('arisan', 'quickSetUp', { done: 'Arisan dibuat', then: close })
   return (
     <PageFrame
@@ -31,7 +30,7 @@ export function QuickArisanWizard({ close, name }: { close: Close<string>; name:
     >
       <ArisanTermsFields field={field} />
       <SectionHeader title="Peserta" />
-      <PasteField kind="ORANG" hasList={list !== undefined} onRead={setList} />
+      <PasteField kind="ORANG" pasted={pasted} />
       {list && (
         <PastedRows list={list}>
           <DisclaimerRow field={field} />

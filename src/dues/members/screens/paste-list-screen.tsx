@@ -3,19 +3,23 @@ import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import type { Close } from '../../../page/stack/stack'
-import type { PastedList } from '../pasted-list'
 import { FirstBilledMonth } from './first-billed-month'
-import { PastedRows, PasteField, readyRows } from './pasted-list-fields'
+import { PastedRows, PasteField, readyRows, usePastedList } from './pasted-list-fields'
 
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
   const { kind, memberWord, earliestMonth, ...defaults } = useAnswer('members', 'form')
-  const [list, setList] = useState<PastedList>()
+  const pasted = usePastedList()
   const [firstBilledMonth, setFirstBilledMonth] = useState(defaults.firstBilledMonth)
   const save = useAction('members', 'addPasted', {
     done: ids => `${ids.length} ${memberWord.toLowerCase()} ditambahkan`,
-    then: () => close(),
+    then: () => {
+      const left = pasted.linesLeft()
+      if (left) pasted.read(left)
+      else close()
+    },
   })
+  const { list } = pasted
   const ready = readyRows(list)
   return (
     <PageFrame
@@ -34,7 +38,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
         )
       }
     >
-      <PasteField kind={kind} hasList={list !== undefined} onRead={setList} />
+      <PasteField kind={kind} pasted={pasted} />
       {list && (
         <PastedRows list={list}>
           <FirstBilledMonth

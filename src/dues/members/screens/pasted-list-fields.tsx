@@ -18,22 +18,42 @@ import { labelOf } from '../../../shared/labels/label-of'
 import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
 import type { PastedList, PastedMemberRow } from '../pasted-list'
 
+/** A list of members from a chat, and what was understood of it when it was last read. */
+export function usePastedList() {
+  const [text, setText] = useState('')
+  const [understood, setUnderstood] = useState<{ list: PastedList; text: string }>()
+  const read = useTask(async (pasted: string) => {
+    setText(pasted)
+    setUnderstood({ list: await ask('members', 'readPasted', pasted), text: pasted })
+  })
+
+  /** The lines that are still to be saved once the ready rows are; what was mended meanwhile is among them. */
+  function linesLeft(): string {
+    if (!understood) return text
+    const lines = linesOf(understood.text)
+    const { list } = understood
+    const done = new Set(
+      [...readyRows(list).map(({ line }) => line), ...list.skipped].map(line => lines[line - 1]),
+    )
+    return linesOf(text)
+      .filter(line => line.trim() !== '' && !done.has(line))
+      .join('\n')
+  }
+  return { text, setText, read, list: understood?.list, linesLeft }
+}
+
+const linesOf = (text: string): string[] => text.split(/\r\n|\r|\n/)
+
 interface PasteFieldProps {
   kind: MemberKind
-  /** Once a list has been read, saving it is the next step. */
-  hasList: boolean
-  onRead: (list: PastedList) => void
+  pasted: ReturnType<typeof usePastedList>
 }
 
 /** Takes a list of members from a chat, and has it read. */
-export function PasteField({ kind, hasList, onRead }: PasteFieldProps) {
-  const [text, setText] = useState('')
-  const readList = useTask(async (pasted: string) => onRead(await ask('members', 'readPasted', pasted)))
+export function PasteField({ kind, pasted: { text, setText, read, list } }: PasteFieldProps) {
   const paste = async () => {
     const copied = await readCopiedText()
-    if (!copied) return
-    setText(copied)
-    readList(copied)
+    if (copied) read(copied)
   }
   return (
     <>
@@ -49,10 +69,10 @@ export function PasteField({ kind, hasList, onRead }: PasteFieldProps) {
           Tempel
         </Button>
         <Button
-          variant={text && !hasList ? 'filled' : 'outlined'}
+          variant={text && !list ? 'filled' : 'outlined'}
           icon={<ReadIcon />}
-          busy={readList.busy}
-          onClick={() => readList(text)}
+          busy={read.busy}
+          onClick={() => read(text)}
           testId="paste-read"
         >
           Baca daftar
