@@ -9,6 +9,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { Card, Inline, Stack } from '../../../page/layout/stacks'
 import { Note, Text } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
+import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowGroup } from '../../../page/rows/row-group'
 import { push } from '../../../page/stack/stack'
 import type { ImportKind } from '../answers/offered-imports'
@@ -33,6 +34,10 @@ export function ImportPage() {
       testId="import-page"
       actions={<IconButton icon={<HelpIcon />} label="Panduan impor" onClick={guide} testId="import-guide" />}
     >
+      <NoticeCard tone="info" title="Untuk warga dan tunggakannya">
+        Pakai Pengaturan → Impor warga dari Excel. Pelanggan dan piutang yang diimpor di sini tidak tampil di
+        daftar warga dan tagihan.
+      </NoticeCard>
       <RowGroup>
         <ListRow
           icon={<MoveUpIcon />}
