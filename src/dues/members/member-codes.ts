@@ -33,8 +33,8 @@ export function parseHouseCode(text: string | null | undefined): string | undefi
   return houseWord.test(written) ? written : undefined
 }
 
-/** Lists also hold headings and sums, which look like houses: "RT 05", "Jumlah". */
-export const namesHouse = (code: string): boolean => /\d/.test(code) && !/^(RT|RW|JML|HAL)-/.test(code)
+/** Lists also hold headings, sums and telephone numbers, which may look like houses: "RT 05", "Jumlah". */
+export const namesHouse = (code: string): boolean => /\d/.test(code) && !/^(RT|RW|JML|HAL)-|\d{6}/.test(code)
 
 /** From a block and a number, or from a number alone; both as written. */
 export function houseCode(parts: readonly string[]): string {

@@ -152,7 +152,7 @@ test.each<[string, string, string[], string[]?]>([
 
 test('a house is known by its code however it is written, and one wrong row keeps all out', async () => {
   const group = await inOctober()
-  const table = aTable('Blok;No.;Kode rumah;RT', 'C;012;;5', 'D;1;c 12;5', ';;;5', 'C;dua belas;;5')
+  const table = aTable('Blok;No.;Kode rumah;RT', 'C;012;;5', ';;c 12;5', ';;;5', 'C;dua belas;;5')
   const { rows, notes } = planMemberImport(group.context, table)
   expect(notes).toEqual(['Kolom "RT" tidak dikenal, dilewati'])
   expect(rows.map(({ problems }) => problems)).toEqual([
@@ -193,6 +193,7 @@ test.each<[string, string[], string]>([
     '? C-1 ? D-1 ?',
   ],
   ['a number of another block', ['Blok;No Rumah', 'C;C-12', 'C;D-14'], 'C-12 ?'],
+  ['codes that are no houses', ['Kode;Blok;No Rumah', 'W001;C;12', ';C;14', 'C-15;C;15'], '? C-14 C-15'],
 ])('houses in a list with %s', async (_, lines, houses) => {
   const { context } = await inOctober()
   const read = () =>

@@ -76,27 +76,31 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   return draft
 }
 
-/** The block stands beside the number or in one cell with it. In doubt there is no code: a saved house stays for ever. */
+/** None when in doubt: a house that was saved can't be deleted. */
 function readHouseCode({ hasBlocks }: MemberImportFacts, cells: FieldRow, problems: string[]) {
   const [whole, block, number] = ['kode', 'blok', 'nomor'].map(key => importCellText(cells, key))
-  const written = whole || [block, number].filter(Boolean).join('-')
-  if (written === '') {
-    problems.push('Nomor rumah kosong')
-    return undefined
-  }
-  const own = parseHouseCode(whole || number || block)
-  const isBareNumber = own !== undefined && /^\d/.test(own)
-  if (isBareNumber && hasBlocks && !block) {
-    problems.push(`Blok rumah ${own} kosong. Isi blok di setiap baris.`)
-    return undefined
-  }
-  const inBlock = own && block && parseHouseCode(`${block}-${splitHouseCode(own).number}`)
-  const code = isBareNumber && block ? inBlock : own
-  const isSure = code && namesHouse(code) && (whole || !number || !block || code === inBlock)
-  if (isSure) return code
-  problems.push(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
+  const numbers = [whole, number].filter(Boolean)
+  const codes = numbers.length > 0 ? numbers.map(text => codeInBlock(block, text)) : [parseHouseCode(block)]
+  const [code] = codes
+  const written = [whole, [block, number].filter(Boolean).join('-')].filter(Boolean).join(' / ')
+  if (written === '') problems.push('Nomor rumah kosong')
+  else if (!code || !namesHouse(code) || codes.some(other => other !== code))
+    problems.push(`Nomor rumah "${written}" tidak dikenali. Tulis seperti C-12.`)
+  else if (hasBlocks && !block && isBareNumber(code))
+    problems.push(`Blok rumah ${code} kosong. Isi blok di setiap baris.`)
+  else return code
   return undefined
 }
+
+/** "12" beside block C is C-12, and so is "C-12"; "D-12" is none. */
+function codeInBlock(block: string, written: string): string | undefined {
+  const code = parseHouseCode(written)
+  if (!code || !block) return code
+  const inBlock = parseHouseCode(`${block}-${splitHouseCode(code).number}`)
+  return isBareNumber(code) || code === inBlock ? inBlock : undefined
+}
+
+const isBareNumber = (code: string): boolean => /^\d/.test(code)
 
 /** What the old records say of the member's money. Billing never begins before the months that were paid. */
 function parseMemberBillingCells({ defaultStart }: MemberImportFacts, cells: FieldRow, row: MemberImportRow) {

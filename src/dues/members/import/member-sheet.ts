@@ -9,7 +9,8 @@ export const houseNumberTitles = ['rumah', 'rmh', 'unit', 'kavling'].flatMap(thi
 ])
 export const houseCodeTitles = [
   ...['kode', 'kode_rumah', 'rumah'],
-  ...['blok_no', 'blok_nomor', 'blok_no_rumah', 'blok_nomor_rumah'],
+  ...['blok_no', 'blok_nomor', 'blok_no_rumah', 'blok_nomor_rumah', 'blok_dan_no', 'blok_&_no'],
+  ...['no_rumah_blok', 'nomor_rumah_blok'],
 ]
 
 export const memberImportColumns: readonly TitledField[] = [
