@@ -35,6 +35,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await expect(page.getByText('File kosong')).toBeVisible()
   await pick(page, 'import-pick', await download(page, 'import-template'))
   await expect(page.getByTestId('import-row-2')).toContainText('C-12 · Budi Santoso')
+  await expect(page.getByTestId('import-row-2')).toContainText('081234567890')
 
   const houses = Array.from({ length: 40 }, (_, n) => `A;${n + 1};Ibu ${n + 1};81234567${100 + n}`)
   await pick(page, 'import-pick', ['Warga RT 05', 'blok;nomor;nama;hp', ...houses, 'A;7;Pak Tujuh;0812'])

@@ -3,20 +3,9 @@
  */
 
 const phoneWords = [
-  ...[
-    'hp',
-    'telp',
-    'tlp',
-    'telepon',
-    'telpon',
-    'telephone',
-    'phone',
-    'wa',
-    'whatsapp',
-    'handphone',
-    'ponsel',
-  ],
-  ...['telp_hp', 'hp_telp', 'hp_wa', 'wa_hp', 'telp_wa', 'wa_telp', 'hp_whatsapp', 'telepon_hp'],
+  ...['hp', 'handphone', 'ponsel', 'wa', 'whatsapp'],
+  ...['telepon', 'telpon', 'telp', 'tlp', 'telephone', 'phone'],
+  ...['hp_wa', 'wa_hp', 'hp_whatsapp', 'telp_hp', 'hp_telp', 'telp_wa', 'wa_telp', 'telepon_hp'],
 ]
 
 /** "HP", "No. Telp", "Nomor WA", and the first of several: "No HP 1". */
