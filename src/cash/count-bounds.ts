@@ -2,49 +2,96 @@ import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
-import { type CashAccount, findLocationDrawer } from './accounts'
+import type { SqlParameter } from '../platform/sqlite'
+import type { BookSum } from '../shared/cash-count'
+import { type CashAccount, type CashDirection, findLocationDrawer } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
-import { findOpenStaffShift, type Shift } from './shifts'
+import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
 
 /*
  * A treasurer has one box. In it lie the cash of her shift, that of earlier days and what collectors handed over, and
  * she pays from all of it. The books know that money already: a count that finds it must not book it again.
  */
 
-/** Every count from the one to the other is explained by the books. */
-export interface CountBounds {
-  least: number
-  most: number
-}
-
 /** The user's own open shift, as the screen about it shows it. */
 export function loadOwnShift(context: ServiceContext) {
   const shift = findOpenStaffShift(context)
   if (!shift) return null
   const summary = computeShiftSummary(context.db, shift)
-  const expected = expectedCash(summary)
   return {
     shift,
     summary,
-    expectedCash: expected,
-    bounds: countBounds(context, shift, expected),
+    expectedCash: expectedCash(summary),
+    sums: sumsOfShift(context, shift),
     canTakeOut: !isCollectorUser(context),
   }
 }
 
-/** A collector carries nothing but what he took in. */
-export function countBounds(context: ServiceContext, shift: Shift, expected: number): CountBounds {
+/** The sums that the books can name for a count of the user's own shift. */
+export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
   const { db } = context
-  const drawer = findLocationDrawer(db, shift.location_id)
-  if (!drawer || isCollectorUser(context)) return { least: expected, most: expected }
-  const inTheBox =
+  if (isCollectorUser(context)) return sumsInPocket([takenInShift(db, shift)])
+  const expected = expectedCash(computeShiftSummary(db, shift))
+  const box = loadCashBox(context, shift.location_id)
+  if (!box) return [expected]
+  const { drawer, own, sums } = box
+  const most =
     shift.opening_cash === 0
-      ? balanceOf(db, drawer) - takenByOtherShifts(db, shift)
-      : expected + handedOverSince(db, shift) + transferredInSince(db, shift, drawer)
-  return { least: expected - paidBesideShifts(db, shift, drawer), most: Math.max(inTheBox, expected) }
+      ? own
+      : expected + handedOverSince(db, shift) + movedBesideShifts(db, shift, drawer, 'IN')
+  const least = expected - movedBesideShifts(db, shift, drawer, 'OUT')
+  return [{ least, most: Math.max(most, expected) }, ...sums]
 }
 
-const sum = (db: AppDatabase, sql: string, values: string[]): number =>
+/** Cash that came into a shift, and what its officer brought along: that stands on no account. */
+export interface TakenInShift {
+  shift: Shift
+  taken: number
+  brought: number
+}
+
+/** A daily drawer opens with the group's cash of the day before. */
+export function takenInShift(db: AppDatabase, shift: Shift): TakenInShift {
+  const summary = computeShiftSummary(db, shift)
+  const brought = isAutoDailyDrawer(shift) ? 0 : summary.openingCash
+  return { shift, taken: expectedCash(summary) - brought, brought }
+}
+
+/** A collector owes what he took in. What he brought along he may hand over with it, or keep. */
+export function sumsInPocket(shifts: readonly TakenInShift[]): number[] {
+  const taken = totalOf(shifts.map(shift => shift.taken))
+  const brought = shifts.map(shift => shift.brought)
+  return [0, totalOf(brought), ...brought].map(own => taken + own)
+}
+
+const totalOf = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
+
+/** The location's drawer by the books. */
+export interface CashBox {
+  drawer: CashAccount
+  /** What lies in it when the other officers keep what they took in pockets of their own. */
+  own: number
+  /** That; what lies in it when they put it there; and all, should even the collectors' cash lie on the table. */
+  sums: number[]
+}
+
+export function loadCashBox({ db, user }: ServiceContext, locationId: string): CashBox | undefined {
+  const drawer = findLocationDrawer(db, locationId)
+  if (!drawer) return undefined
+  const all = balanceOf(db, drawer)
+  const shared = all - carriedByCollectors(db, locationId)
+  const kept = queryAll<Shift>(
+    db,
+    `SELECT * FROM shifts WHERE user_id NOT IN (${COLLECTORS}) AND status = 'OPEN' AND location_id = ?2 AND user_id <> ?3`,
+    [editionConfig.collector.role, locationId, user.id],
+  )
+    .filter(shift => !isAutoDailyDrawer(shift))
+    .map(shift => takenInShift(db, shift).taken - movedBesideShifts(db, shift, drawer, 'OUT', shift.user_id))
+  const own = shared - totalOf(kept.filter(amount => amount > 0))
+  return { drawer, own, sums: [own, shared, all] }
+}
+
+const sum = (db: AppDatabase, sql: string, values: SqlParameter[]): number =>
   queryOne<{ amount: number | null }>(db, sql, values)!.amount ?? 0
 
 const balanceOf = (db: AppDatabase, drawer: CashAccount): number =>
@@ -55,14 +102,23 @@ const balanceOf = (db: AppDatabase, drawer: CashAccount): number =>
     [drawer.id],
   )
 
-/** On the account already, but still in somebody else's pocket. What she took on a second phone is in her box. */
-const takenByOtherShifts = (db: AppDatabase, { user_id, location_id }: Shift): number =>
-  queryAll<Shift>(db, "SELECT * FROM shifts WHERE status = 'OPEN' AND location_id = ? AND user_id <> ?", [
-    location_id,
-    user_id,
-  ])
-    .map(other => computeShiftSummary(db, other))
-    .reduce((total, summary) => total + expectedCash(summary) - summary.openingCash, 0)
+const COLLECTORS = 'SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = ?1'
+
+/** What collectors carry, or carried before an instant: on the drawer's account already, but not yet in the box. */
+export const carriedByCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
+  sum(
+    db,
+    `WITH carried AS (
+       SELECT id FROM shifts WHERE location_id = ?2 AND (status = 'OPEN' OR closed_at >= ?3) AND user_id IN (${COLLECTORS}))
+     SELECT sum(amount) AS amount FROM (
+       SELECT p.amount FROM sales s JOIN payments p ON p.sale_id = s.id
+         WHERE s.shift_id IN carried AND s.at < ?3 AND s.status = 'COMPLETED' AND p.method = 'CASH'
+       UNION ALL SELECT -change_amount FROM sales WHERE shift_id IN carried AND at < ?3 AND status = 'COMPLETED'
+       UNION ALL SELECT iif(type = 'IN', amount, -amount) FROM cash_movements WHERE shift_id IN carried AND at < ?3
+       UNION ALL SELECT receivable_credit - total FROM refunds
+         WHERE shift_id IN carried AND at < ?3 AND method = 'CASH')`,
+    [editionConfig.collector.role, locationId, before],
+  )
 
 const handedOverSince = (db: AppDatabase, { location_id, opened_at }: Shift): number =>
   sum(
@@ -71,26 +127,26 @@ const handedOverSince = (db: AppDatabase, { location_id, opened_at }: Shift): nu
     [location_id, opened_at, editionConfig.cash.handOverNote],
   )
 
-const transferredInSince = (db: AppDatabase, { opened_at }: Shift, drawer: CashAccount): number =>
-  sum(
-    db,
-    `SELECT sum(amount) AS amount FROM account_transactions
-     WHERE account_id = ? AND at >= ? AND direction = 'IN' AND category = 'TRANSFER'`,
-    [drawer.id, opened_at],
-  )
-
 /**
- * What left the account since the shift opened, and that no shift gave. A shift gives through a cash movement of the
- * same instant, a refund that names it, a voided sale or its own count. An expense that was cancelled never left.
+ * What came to the account since the shift opened, or left it, through no shift. A shift takes and gives through its
+ * sales, a cash movement of the same instant, a refund that names it, or its own count. An expense that was recorded
+ * since and cancelled never left. What a closing has found is dated on the last day of its month.
  */
-const paidBesideShifts = (db: AppDatabase, { opened_at }: Shift, drawer: CashAccount): number =>
+const movedBesideShifts = (
+  db: AppDatabase,
+  { opened_at }: Shift,
+  drawer: CashAccount,
+  direction: CashDirection,
+  by: string | null = null,
+): number =>
   sum(
     db,
     `SELECT sum(t.amount) AS amount FROM account_transactions t
-     WHERE t.account_id = ? AND t.at >= ? AND t.direction = 'OUT'
-       AND coalesce(t.ref_type, '') NOT IN ('sale_void', 'shift_close')
-       AND NOT EXISTS (SELECT 1 FROM cash_movements m WHERE m.type = 'OUT' AND m.at = t.at AND m.amount = t.amount)
+     WHERE t.account_id = ?1 AND t.direction = ?3 AND t.user_id IS coalesce(?4, t.user_id)
+       AND (t.at >= ?2 OR (t.created_at >= ?2 AND t.ref_type = 'vivov_close_diff'))
+       AND coalesce(t.ref_type, '') NOT IN ('sale', 'sale_void', 'shift_close')
+       AND (t.at, t.amount) NOT IN (SELECT at, amount FROM cash_movements WHERE type = ?3 AND at >= ?2)
        AND NOT EXISTS (SELECT 1 FROM refunds r WHERE r.id = t.ref_id AND r.shift_id IS NOT NULL)
-       AND NOT EXISTS (SELECT 1 FROM expenses e WHERE e.id = t.ref_id AND e.voided_at IS NOT NULL)`,
-    [drawer.id, opened_at],
+       AND NOT EXISTS (SELECT 1 FROM expenses e WHERE e.id = t.ref_id AND e.voided_at IS NOT NULL AND e.at >= ?2)`,
+    [drawer.id, opened_at, direction, by],
   )

@@ -3,10 +3,12 @@ import { inTransaction, updateRows } from '../core/database'
 import { actIds } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { isCollectorUser } from '../group/rights'
+import { differenceOfCount } from '../shared/cash-count'
 import { newInvalidError } from '../shared/errors'
 import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
-import { countBounds } from './count-bounds'
+import { sumsOfShift } from './count-bounds'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 
@@ -16,34 +18,20 @@ export function closeOwnShift(context: ServiceContext, countedCash: number, note
   if (countedCash < 0) throw newInvalidError('Uang dihitung tidak boleh negatif')
   return inTransaction(context.db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
-    noteWhatTheBooksExplain(context, shift, countedCash)
-    return writeShiftClose(context, shift, { auditAction: 'CLOSE', countedCash, noteLines: [note] })
+    const difference = differenceOfCount(countedCash, sumsOfShift(context, shift))
+    const count = { cash: countedCash, difference }
+    return writeShiftClose(context, shift, { auditAction: 'CLOSE', count, noteLines: [note] })
   })
 }
-
-/** Moves the expected cash toward the count as far as the books explain it, so that only the rest is booked. */
-function noteWhatTheBooksExplain(context: ServiceContext, shift: Shift, countedCash: number): void {
-  const expected = expectedCash(computeShiftSummary(context.db, shift))
-  const { least, most } = countBounds(context, shift, expected)
-  const explained = Math.min(Math.max(countedCash, least), most) - expected
-  if (explained === 0) return
-  insertCashMovement(context, {
-    id: idsOfClose(shift)('cash_movements'),
-    shift_id: shift.id,
-    type: explained > 0 ? 'IN' : 'OUT',
-    amount: Math.abs(explained),
-    reason: 'Sudah tercatat di buku kas',
-    at: nowIso(),
-  })
-}
-
-/** Counted on two phones that are offline, a shift still counts once. */
-const idsOfClose = (shift: Shift) => actIds(`shift-close|${shift.id}`)
 
 interface ShiftClose {
   auditAction: AuditAction
   /** Left out when nobody counted: the drawer then holds what it should. */
-  countedCash?: number
+  count?: {
+    cash: number
+    /** What of it the books can't explain. */
+    difference: number
+  }
   /** Added to the shift's note. */
   noteLines: readonly string[]
   /** What a difference is called in the cash book. */
@@ -54,29 +42,46 @@ interface ShiftClose {
 export function writeShiftClose(
   context: ServiceContext,
   shift: Shift,
-  { auditAction, countedCash, noteLines, differenceLabel = 'Selisih kas' }: ShiftClose,
+  { auditAction, count, noteLines, differenceLabel = 'Selisih kas' }: ShiftClose,
 ): Shift {
   const { db, user } = context
-  const expected = expectedCash(computeShiftSummary(db, shift))
-  const counted = countedCash ?? expected
+  const recorded = expectedCash(computeShiftSummary(db, shift))
+  const { cash, difference } = count ?? { cash: recorded, difference: 0 }
   const now = nowIso()
+  noteWhatTheBooksExplain(context, shift, cash - difference - recorded, now)
   const changes = {
     status: 'CLOSED',
     closed_at: now,
-    expected_cash: expected,
-    counted_cash: counted,
-    cash_diff: counted - expected,
+    expected_cash: cash - difference,
+    counted_cash: cash,
+    cash_diff: difference,
     note: [shift.note, ...noteLines.map(line => line.trim())].filter(Boolean).join('\n') || null,
     updated_at: now,
   }
   updateRows(db, 'shifts', changes, 'id = ?', [shift.id])
-  if (counted !== expected) bookDifference(context, shift, counted - expected, now, differenceLabel)
+  if (difference !== 0) bookDifference(context, shift, difference, now, differenceLabel)
   insertAuditLog(db, user.id, auditAction, 'shifts', {
     entityId: shift.id,
     before: { status: 'OPEN' },
     after: changes,
   })
   return requireShift(db, shift.id)
+}
+
+/** Counted on two phones that are offline, a shift still counts once. */
+const idsOfClose = (shift: Shift) => actIds(`shift-close|${shift.id}`)
+
+/** Moves what the shift should hold to the sum that the books name for the count, so that only the rest is booked. */
+function noteWhatTheBooksExplain(context: ServiceContext, shift: Shift, explained: number, at: string): void {
+  if (explained === 0) return
+  insertCashMovement(context, {
+    id: idsOfClose(shift)('cash_movements'),
+    shift_id: shift.id,
+    type: explained > 0 ? 'IN' : 'OUT',
+    amount: Math.abs(explained),
+    reason: isCollectorUser(context) ? 'Modal awal penagih' : 'Sudah tercatat di buku kas',
+    at,
+  })
 }
 
 function bookDifference(

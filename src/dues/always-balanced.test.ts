@@ -6,6 +6,8 @@ import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import type { Expense } from '../cash/expenses'
 import { recordCashMovement } from '../cash/shift-cash'
+import { closeOwnShift } from '../cash/shift-close'
+import { findOpenStaffShift, openShift } from '../cash/shifts'
 import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
@@ -58,17 +60,36 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   })
   const funds = listActiveFunds(db).map(({ id }) => id)
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
+  const [box] = accounts
 
   const random = randomNumbers(20250110)
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R>(sql: string, values?: string[]): R => oneOf(queryAll<R>(db, sql, values)) ?? ({} as R)
 
-  /** What the group really has, and what of it the collector carries: counted apart from the books. */
-  const real = { money: 0, carried: 0 }
+  /** What really lies in each officer's pocket and at the bank: kept apart from the books. */
+  const real = { owner: 0, treasurer: 0, collector: 0, bank: 0 }
+  type Place = keyof typeof real
+  const officers = { owner, treasurer, collector }
+  const placeOf = (userId: string | null): Place =>
+    (['treasurer', 'collector'] as const).find(name => officers[name].user.id === userId) ?? 'owner'
+  const placeOfCash = (method: string, holder: Place): Place => (method === 'CASH' ? holder : 'bank')
+
+  /** Nobody gives away what he hasn't got. */
+  function give(place: Place, amount: number, act: () => unknown): void {
+    if (real[place] < amount) throw newInvalidError('Uangnya tidak cukup')
+    const paid = act()
+    real[place] -= typeof paid === 'number' ? paid : amount
+  }
+
+  /** As long as nobody has counted it, cash that was recorded by mistake is missed by whoever recorded it. */
+  const holderOf = ({ user_id, at }: { user_id: string | null; at: string }): Place => {
+    const open = "SELECT 1 FROM shifts WHERE user_id = ? AND status = 'OPEN' AND opened_at <= ?"
+    return queryOne(db, open, [user_id, at]) ? placeOf(user_id) : 'owner'
+  }
+
   let month = '2024-12'
   let step = 0
-  let handedOverAt = ''
   let repeatLast = () => {}
   const published: ClosingSnapshot[] = []
   const pair = { counter: 'Pak Budi', witness: 'Bu Sri' }
@@ -86,26 +107,25 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
         "SELECT id FROM bill_invoices WHERE schedule_id = ? AND status IN ('ISSUED', 'PART') ORDER BY period",
         [member.schedule_id],
       )
-      const officer = oneOf([owner, treasurer, collector])
+      const name = oneOf(['owner', 'treasurer', 'collector'] as const)
       const payment = {
         memberId: member.id,
         invoiceIds: open.slice(0, upTo(3)).map(({ id }) => id),
         amount: upTo(120) * 1000,
-        method: officer === collector ? 'CASH' : oneOf(['CASH', 'TRANSFER', 'QRIS', 'SALDO']),
+        method: name === 'collector' ? 'CASH' : oneOf(['CASH', 'TRANSFER', 'QRIS', 'SALDO']),
         key: `step-${step}`,
         monthsAhead: oneOf([0, 0, 0, 2]),
       }
-      payMemberInvoices(officer, payment)
-      repeatLast = () => payMemberInvoices(officer, { ...payment, amount: 1 })
-      if (payment.method !== 'SALDO') real.money += payment.amount
-      if (officer === collector) real.carried += payment.amount
+      payMemberInvoices(officers[name], payment)
+      repeatLast = () => payMemberInvoices(officers[name], { ...payment, amount: 1 })
+      if (payment.method !== 'SALDO') real[placeOfCash(payment.method, name)] += payment.amount
     },
     cancelPayment() {
       const payment = anyRow<BillPayment>('SELECT * FROM bill_payments')
-      cancelBillPayment(owner, payment.id, 'salah catat')
-      if (payment.method !== 'SALDO') real.money -= payment.amount_idr
-      if (payment.user_id === collector.user.id && payment.at > handedOverAt)
-        real.carried -= payment.amount_idr
+      const amount = payment.method === 'SALDO' ? 0 : payment.amount_idr
+      give(placeOfCash(payment.method, holderOf(payment)), amount, () =>
+        cancelBillPayment(owner, payment.id, 'salah catat'),
+      )
     },
     addLine() {
       const line = oneOf([
@@ -124,33 +144,37 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const method = oneOf(['CASH', 'TRANSFER'])
       recordOtherIncome(treasurer, { ...income, method })
       repeatLast = () => recordOtherIncome(treasurer, { ...income, method, amount: 1 })
-      real.money += income.amount
+      real[placeOfCash(method, 'treasurer')] += income.amount
     },
     giveBackIncome() {
       const item = anyRow<Row<'sale_items'>>(
         "SELECT * FROM sale_items WHERE sku LIKE 'BILL-VIVOV-IN-%' OR sku LIKE 'BILL-VIVOV-GIFT-%'",
       )
-      const { payout } = refundSale(owner, {
+      const refund = {
         idempotencyKey: `refund-${step}`,
         saleId: item.sale_id,
         lines: [{ saleItemId: item.id, qtyMilli: upTo(1000), restock: false }],
-        method: oneOf(['CASH', 'TRANSFER']),
+        method: oneOf(['CASH', 'TRANSFER'] as const),
         reason: 'tenda sobek',
-      })
-      real.money -= payout
+      }
+      give(placeOfCash(refund.method, 'owner'), item.total, () => refundSale(owner, refund).payout)
     },
     voidIncome() {
       const sale = anyRow<Row<'sales'>>(
         "SELECT * FROM sales WHERE idempotency_key LIKE 'vivov-in|%' OR idempotency_key LIKE 'vivov-gift|%'",
       )
-      voidSale(owner, { saleId: sale.id, reason: 'salah catat' })
-      real.money -= sale.grand_total
+      const { method } = anyRow<Row<'payments'>>('SELECT * FROM payments WHERE sale_id = ?', [sale.id])
+      give(placeOfCash(method, holderOf(sale)), sale.grand_total, () =>
+        voidSale(owner, { saleId: sale.id, reason: 'salah catat' }),
+      )
     },
     spend() {
       const amount = oneOf([upTo(90_000), upTo(90_000), 1_000_000])
       const draft = { amount, purpose: 'Konsumsi rapat', fundId: oneOf(funds), accountId: oneOf(accounts) }
-      recordVivovExpense(oneOf([owner, treasurer]), { ...draft, noReceiptReason: 'hilang' })
-      real.money -= amount
+      const name = oneOf(['owner', 'treasurer'] as const)
+      give(draft.accountId === box ? name : 'bank', amount, () =>
+        recordVivovExpense(officers[name], { ...draft, noReceiptReason: 'hilang' }),
+      )
     },
     approve() {
       const waiting = 'SELECT * FROM vivov_expense_meta WHERE needs_approval = 1 AND approved_by IS NULL'
@@ -160,7 +184,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     cancelExpense() {
       const expense = anyRow<Expense>('SELECT * FROM expenses')
       cancelVivovExpense(treasurer, expense.id, 'salah catat')
-      real.money += expense.amount
+      real[expense.account_id === box ? placeOf(expense.user_id) : 'bank'] += expense.amount
     },
     moveFunds() {
       const amount = upTo(30_000)
@@ -168,27 +192,35 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     },
     transfer() {
       const [fromAccountId, toAccountId] = oneOf([accounts, [...accounts].reverse()])
-      transferBetweenCashAccounts(treasurer, { fromAccountId, toAccountId, amount: upTo(30_000), note: '' })
+      const amount = upTo(30_000)
+      const [from, to]: Place[] = fromAccountId === box ? ['treasurer', 'bank'] : ['bank', 'treasurer']
+      give(from, amount, () =>
+        transferBetweenCashAccounts(treasurer, { fromAccountId, toAccountId, amount, note: '' }),
+      )
+      real[to] += amount
     },
     moveDrawerCash() {
       const movement = { type: oneOf(['IN', 'OUT'] as const), amount: upTo(30_000), reason: 'uang kecil' }
-      recordCashMovement(oneOf([owner, treasurer]), movement)
-      real.money += movement.type === 'IN' ? movement.amount : -movement.amount
+      const name = oneOf(['owner', 'treasurer'] as const)
+      const change = movement.type === 'IN' ? -movement.amount : movement.amount
+      give(name, change, () => recordCashMovement(officers[name], movement))
     },
     countBox() {
       const sheets = { 50000: upTo(3), 500: upTo(20) }
       const count = { requestKey: `step-${step}`, box: 'JUMAT', sheets, fundId: oneOf(funds), ...pair }
       saveBoxCount(treasurer, count)
       repeatLast = () => saveBoxCount(treasurer, { ...count, sheets: { 100: 1 } })
-      real.money += 50_000 * sheets[50000] + 500 * sheets[500]
+      real.treasurer += 50_000 * sheets[50000] + 500 * sheets[500]
     },
     correctBox() {
       const counts = listBoxCounts(db)
       const id = oneOf(counts)?.id
       const ofBox = counts.filter(count => [count.id, count.correctionOf].includes(id))
       const amount = upTo(150_000)
-      correctBoxCount(treasurer, id, { amount, reason: 'salah hitung', ...pair })
-      real.money += ofBox.reduce((diff, count) => diff - count.amountIdr, amount)
+      const tooMuch = ofBox.reduce((sum, count) => sum + count.amountIdr, -amount)
+      give('treasurer', tooMuch, () =>
+        correctBoxCount(treasurer, id, { amount, reason: 'salah hitung', ...pair }),
+      )
     },
     startCampaign() {
       const { class_id } = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
@@ -218,7 +250,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       }
       recordCampaignDonation(treasurer, gift)
       repeatLast = () => recordCampaignDonation(treasurer, { ...gift, amount: 1 })
-      real.money += gift.amount
+      real[placeOfCash(gift.method, 'treasurer')] += gift.amount
     },
     acceptProof() {
       const member = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
@@ -229,7 +261,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const amount = upTo(120) * 1000
       acceptLinkProof(treasurer, id, amount)
       repeatLast = () => unlessRefused(() => acceptLinkProof(owner, id, 1), [])
-      real.money += amount
+      real.bank += amount
     },
     moveLeftover() {
       moveCampaignLeftover(treasurer, oneOf(listVivovCampaigns(db))?.id ?? '', oneOf(funds))
@@ -253,26 +285,39 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       const period = addMonthsToKey('2025-01', published.length)
       for (const { id } of listExpensesAwaitingApproval(db))
         approveExpenseLater(treasurer, id, { username: 'sari', pin: PIN })
-      const { id, amount } = oneOf(loadClosingReport(treasurer, period).closing.accounts)
-      const counted = Math.max(0, amount + oneOf([0, -5000, 2000]))
-      const count = { actual: { [id]: counted }, reason: 'uang kembalian' }
-      publishClosing(treasurer, period, { count, skipReason: 'Ketua pergi' })
-      real.money += counted - amount
+      const id = oneOf(accounts)
+      // So little that no other sum lies nearer.
+      const lost = oneOf([0, 7, -3])
+      const place = id === box ? 'treasurer' : 'bank'
+      give(place, lost, () => {
+        const counted = (id === box ? real.owner + real.treasurer : real.bank) - lost
+        const count = { actual: { [id]: counted }, reason: 'uang kembalian' }
+        publishClosing(treasurer, period, { count, skipReason: 'Ketua pergi' })
+      })
       const report = loadClosingReport(treasurer, period)
       expect(report.opening.total).toBe(published.at(-1)?.closing.total ?? 0)
       expect(report.closing.total).toBe(computeVivovBalances(db, report.to).total)
       published.push(report)
     },
+    /** What the collector brought himself he hands over and gets back, or keeps. */
     handOver() {
       const lost = oneOf([0, 0, 1000, -500])
-      handedOverAt = handOverCash(collector, real.carried - lost).closed_at!
-      real.money -= lost
-      real.carried = 0
+      const brought = findOpenStaffShift(collector)?.opening_cash ?? 0
+      give('collector', lost, () => handOverCash(collector, real.collector - lost + oneOf([0, brought])))
+      real.treasurer += real.collector
+      real.collector = 0
+      if (random() < 0.5) openShift(collector, 300_000)
+    },
+    countShift() {
+      const name = oneOf(['owner', 'treasurer'] as const)
+      closeOwnShift(officers[name], real[name])
+      if (random() < 0.5) openShift(officers[name], real[name])
     },
   }
 
   function expectBalanced(where: string): void {
-    const { total, funds } = computeVivovBalances(db)
+    const { accounts, funds } = computeVivovBalances(db)
+    const money = real.owner + real.treasurer + real.collector + real.bank
     const deposits = funds.find(({ id }) => id === TITIPAN)?.balance ?? 0
     const bills = queryOne<{ received: number; paid: number; credit: number; overpaid: number }>(
       db,
@@ -282,7 +327,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
     )!
     expect(
       {
-        onAccounts: total,
+        onAccounts: accounts.map(({ balance }) => balance),
         inFunds: funds.reduce((sum, { balance }) => sum + balance, 0),
         carried: cashInHand(collector)?.amountIdr ?? 0,
         deposits,
@@ -291,9 +336,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
       },
       where,
     ).toEqual({
-      onAccounts: real.money,
-      inFunds: real.money,
-      carried: real.carried,
+      onAccounts: [money - real.bank, real.bank],
+      inFunds: money,
+      carried: real.collector,
       deposits: bills.credit,
       received: bills.paid + bills.credit,
       overpaid: 0,

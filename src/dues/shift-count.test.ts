@@ -9,7 +9,7 @@ import { runVivovSetup } from '../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { issueReadyBills } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
-import { handOverCash } from './cashbook/collectors/collector-cash'
+import { cashInHand, handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { saveOpeningBalances } from './cashbook/opening-balances'
@@ -60,12 +60,15 @@ function handOver(amount: number): void {
   handOverCash(group.as('PETUGAS'), amount)
 }
 
-function bookedByCount(counted: number, officer = group.context): number {
+function bookedByCount(counted: number, officer = group.context, count = closeOwnShift): number {
   const before = computeVivovBalances(group.db).total
-  const { cash_diff } = closeOwnShift(officer, counted)
+  const { cash_diff } = count(officer, counted)
   expect(computeVivovBalances(group.db).total - before).toBe(cash_diff)
   return cash_diff!
 }
+
+const withInTheBox = (amount: number) =>
+  saveOpeningBalances(group.context, { [drawer]: amount }, { [fundId]: amount })
 
 test.each<[string, number, number, () => unknown]>([
   ['nothing', 150_000, 0, () => {}],
@@ -123,4 +126,50 @@ test("a collector's count knows nothing of the box", () => {
   closeOwnShift(group.context, 50_000)
   take(75_000, group.as('PETUGAS'))
   expect(bookedByCount(80_000, group.as('PETUGAS'))).toBe(5000)
+})
+
+test.each([
+  [1_000_000, 185_000, 0],
+  [1_000_000, 180_000, -5000],
+  [10_000, 185_000, 0],
+  [10_000, 95_000, 0],
+])(
+  '100.000 in the box, opened as %i, and 85.000 taken in: a count of %i books %i',
+  (typed, counted, booked) => {
+    withInTheBox(100_000)
+    openShift(group.context, typed)
+    take(85_000)
+    expect(bookedByCount(counted)).toBe(booked)
+  },
+)
+
+test.each([
+  [100_000, 85_000, 0],
+  [100_000, 185_000, 0],
+  [100_000, 80_000, -5000],
+  [5_000_000, 85_000, 0],
+])('a collector brings %i of his own and takes 85.000: a count of %i books %i', (own, counted, booked) => {
+  withInTheBox(100_000)
+  for (const [name, count] of Object.entries({ Joko: handOverCash, Andi: closeOwnShift })) {
+    const collector = group.as('PETUGAS', name)
+    openShift(collector, own)
+    take(85_000, collector)
+    expect(cashInHand(collector)?.amountIdr).toBe(85_000)
+    expect(bookedByCount(counted, collector, count)).toBe(booked)
+  }
+})
+
+test('a collector who took in nothing hands over nothing, and keeps what he brought', () => {
+  withInTheBox(100_000)
+  openShift(group.as('PETUGAS'), 5_000_000)
+  expect(bookedByCount(0, group.as('PETUGAS'), handOverCash)).toBe(0)
+})
+
+test('two officers pay from one box', () => {
+  withInTheBox(100_000)
+  const treasurer = group.as('CASHIER')
+  openShift(treasurer, 0)
+  take(75_000)
+  spend(80_000)
+  expect(bookedByCount(95_000, treasurer)).toBe(0)
 })

@@ -6,9 +6,11 @@ import { queryAll } from '../core/database'
 import { appClock } from '../core/time'
 import { loadBillsOfMonth } from '../dues/bills/answers/bills-of-month'
 import { loadCollectorsCash } from '../dues/cashbook/collectors/cash-holders'
+import { loadClosingPage } from '../dues/closings/answers/closing-page'
 import { listVivovClosings } from '../dues/closings/closings'
 import { computeVivovBalances } from '../dues/ledger/balances'
 import { backupDatabase } from '../maintenance/backup/backups'
+import { countedDifferences } from '../shared/cash-count'
 import { firstScreen } from '../shell/first-screen'
 import { MAIN_DATABASE } from '../shell/start-up'
 import { aGroup, moveClock } from '../testing/group'
@@ -39,7 +41,12 @@ describe('the sample group', () => {
       ['2026-09', 8_725_000, null],
       ['2026-10', 9_445_000, null],
     ])
-    expect(loadCollectorsCash(requireServiceContext(env))).toMatchObject([{ amountIdr: 135_000 }])
+    const context = requireServiceContext(env)
+    expect(loadCollectorsCash(context)).toMatchObject([{ amountIdr: 135_000 }])
+    // Who types what the books hold today closes November without a difference.
+    const { accountsToCount } = loadClosingPage(context, '2026-11').shown!
+    const balances = computeVivovBalances(env.db).accounts.map(({ id, balance }) => [id, balance])
+    expect(countedDifferences(accountsToCount, Object.fromEntries(balances))).toEqual([])
     expect(
       rows(`SELECT i.period, m.code, i.subtotal_idr - i.paid_idr FROM bill_invoices i
         JOIN vivov_members m ON m.schedule_id = i.schedule_id

@@ -3,13 +3,38 @@ import { formatRupiah } from './money'
 /** What was counted, in rupiah by the id of the account. An account that is missing wasn't counted. */
 export type CountedBalances = Readonly<Record<string, number>>
 
-/** The accounts on which more was counted than the books say, or less (below 0). */
-export const countedDifferences = (
-  accounts: readonly { id: string; name: string; amount: number }[],
-  counted: CountedBalances,
-) =>
+/** What should be there by the books: one sum, or any from the one to the other. */
+export type BookSum = number | { least: number; most: number }
+
+/**
+ * What a count leaves to be booked. The books can name more than one sum for a box or a pocket: that of the month's end
+ * and that of today, with an officer's own small change and without. Whoever counts honestly meets one of them, so only
+ * the difference from the nearest is real. Services and screens both ask here.
+ */
+export function differenceOfCount(counted: number, sums: readonly BookSum[]): number {
+  const differences = sums.map(sum => {
+    const { least, most } = typeof sum === 'number' ? { least: sum, most: sum } : sum
+    return counted - Math.min(Math.max(counted, least), most)
+  })
+  return differences.reduce((nearest, diff) => (Math.abs(diff) < Math.abs(nearest) ? diff : nearest))
+}
+
+export interface AccountToCount {
+  id: string
+  name: string
+  sums: readonly BookSum[]
+  /** An amount that was counted earlier goes by the sums of its own time. */
+  saved?: { amount: number; sums: readonly BookSum[] }
+}
+
+/** The accounts on which more was counted than the books can explain, or less (below 0). */
+export const countedDifferences = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
   accounts
-    .map(({ id, name, amount }) => ({ id, name, diff: (counted[id] ?? amount) - amount }))
+    .filter(({ id }) => counted[id] !== undefined)
+    .map(({ id, name, sums, saved }) => {
+      const amount = counted[id]
+      return { id, name, diff: differenceOfCount(amount, amount === saved?.amount ? saved.sums : sums) }
+    })
     .filter(({ diff }) => diff !== 0)
 
 /** "kurang Rp5.000" */

@@ -5,19 +5,18 @@ import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
 import { Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
-import { differenceWords } from '../../shared/cash-count'
+import { type BookSum, differenceOfCount, differenceWords } from '../../shared/cash-count'
 import { formatRupiah } from '../../shared/money'
-import type { CountBounds } from '../count-bounds'
 import type { Shift } from '../shifts'
 
 interface CloseShiftDialogProps {
   expectedCash: number
-  bounds: CountBounds
+  sums: readonly BookSum[]
   close: Close<Shift>
 }
 
 /** A shift ends with its cash counted; what is missing or too much shows while the person types. */
-export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close }: CloseShiftDialogProps) {
+export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
@@ -39,7 +38,7 @@ export function CloseShiftDialog({ expectedCash, bounds: { least, most }, close 
         autoFocus
         testId="shift-counted"
       />
-      {counted !== null && <Difference amount={counted - Math.min(Math.max(counted, least), most)} />}
+      {counted !== null && <Difference amount={differenceOfCount(counted, sums)} />}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )

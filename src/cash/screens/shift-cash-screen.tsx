@@ -24,7 +24,7 @@ export function ShiftCashScreen() {
   if (current) {
     const countAndClose = async () => {
       const closed = await push<Shift>(close => (
-        <CloseShiftDialog expectedCash={current.expectedCash} bounds={current.bounds} close={close} />
+        <CloseShiftDialog expectedCash={current.expectedCash} sums={current.sums} close={close} />
       ))
       if (closed) printRecap(closed.id)
     }

@@ -1,24 +1,82 @@
 import { insertAccountTransaction } from '../../cash/accounts'
+import { carriedByCollectors, loadCashBox } from '../../cash/count-bounds'
 import { type AppDatabase, queryOne } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import { actIds, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
-import { groupZoneNoonTimestamp } from '../../group/days'
-import { countedDifferences } from '../../shared/cash-count'
+import { groupZoneNoonTimestamp, startOfDay } from '../../group/days'
+import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
+import { addDaysToKey } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import { periodLabel } from '../../shared/periods'
+import { computeVivovBalances } from '../ledger/balances'
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
-import { type ClosingWork, latestPublishedPeriod, vivovClosingId } from './closings'
+import { type ClosingWork, latestPublishedPeriod, type MeasuredAmount, vivovClosingId } from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
 
-/** What the count differs from the report by, as the cash book will show it once the report is published. */
-export const closingDifferenceEntries = (
-  db: AppDatabase,
-  { period, to, closing }: ClosingSnapshot,
-  { actual = {}, reason = '' }: ClosingWork,
-): DifferenceEntry[] =>
-  countedDifferences(closing.accounts, actual).map(({ id, diff }) => ({
+/**
+ * The accounts to be counted, with the sums that the books can name for each: what lay there on the period's last day,
+ * or what lies there now; in the box with and without what others carry. `report` is without what was counted.
+ */
+export function accountsToCount(
+  context: ServiceContext,
+  report: ClosingSnapshot,
+  { measured = {} }: ClosingWork = {},
+): AccountToCount[] {
+  const { db } = context
+  const locationId = requireStoreLocationId(db)
+  const box = loadCashBox(context, locationId)
+  const carriedThen = carriedByCollectors(db, locationId, startOfDay(db, addDaysToKey(report.to, 1)))
+  return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
+    const lastDay = balanceAtEnd(report, id)
+    const isBox = id === box?.drawer.id
+    const then = isBox ? [lastDay, lastDay - carriedThen] : [lastDay]
+    const now = isBox ? box.sums : [balance]
+    const before = measured[id]
+    const saved = before && { amount: before.amount, sums: sumsOfSaved(before, lastDay, now) }
+    return { id, name, sums: [...then, ...now], saved }
+  })
+}
+
+const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
+  closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
+
+/**
+ * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
+ * learnt of the period since, or because just that amount lies there now.
+ */
+const sumsOfSaved = ({ amount, sum, lastDay }: MeasuredAmount, lastDayNow: number, now: number[]) => [
+  sum,
+  sum + lastDayNow - lastDay,
+  ...now.filter(present => present === amount),
+]
+
+/** What a count differs by, and what the closing notes of it. */
+export function measureCount(
+  context: ServiceContext,
+  report: ClosingSnapshot,
+  work: ClosingWork | undefined,
+  counted: CountedBalances,
+) {
+  const differences = countedDifferences(accountsToCount(context, report, work), counted)
+  const measured = Object.entries(counted).map(([id, amount]): [string, MeasuredAmount] => {
+    const diff = differences.find(line => line.id === id)?.diff ?? 0
+    return [id, { amount, sum: amount - diff, lastDay: balanceAtEnd(report, id) }]
+  })
+  return { differences, measured: Object.fromEntries(measured) }
+}
+
+/** What the count differs by, as the cash book will show it once the report is published. */
+export function closingDifferenceEntries(
+  context: ServiceContext,
+  report: ClosingSnapshot,
+  work: ClosingWork,
+): DifferenceEntry[] {
+  const { db } = context
+  const { period, to } = report
+  return measureCount(context, report, work, work.actual ?? {}).differences.map(({ id, diff }) => ({
     kind: 'DIFF',
     id: differenceEntryId(vivovClosingId(db, period), id),
     date: to,
@@ -26,8 +84,9 @@ export const closingDifferenceEntries = (
     amount: diff,
     accountId: id,
     diffFundId: fallbackFundId(db),
-    reason,
+    reason: work.reason ?? '',
   }))
+}
 
 /** Only the closing's own: a report also tells what other closings found in its period, and they have booked that. */
 export function bookCountedDifferences(

@@ -9,14 +9,14 @@ import { communityShortName } from '../../group/group-name'
 import { officerPositionLabel } from '../../group/officers'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
-import { type CountedBalances, countedDifferences } from '../../shared/cash-count'
+import type { CountedBalances } from '../../shared/cash-count'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import type { AuditAction } from '../../shared/labels/activity'
 import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
-import { bookCountedDifferences } from './cash-differences'
+import { bookCountedDifferences, measureCount } from './cash-differences'
 import {
   type ClosingWork,
   closingIsChecked,
@@ -50,14 +50,15 @@ export function recordClosingActualCash(context: ServiceContext, period: string,
   if (closing && closingIsLocked(closing)) throw newInvalidError(closingWords.withChair)
   const { actual } = count
   if (Object.values(actual).some(amount => amount < 0)) throw newInvalidError('Saldo nyata tidak boleh minus')
-  const differences = countedDifferences(reportOfTheBooks(context, period).closing.accounts, actual)
+  const report = reportOfTheBooks(context, period)
+  const { differences, measured } = measureCount(context, report, closing?.work, actual)
   // Too much on one account doesn't explain too little on another.
   const diff = differences.reduce((sum, line) => sum + Math.abs(line.diff), 0)
   const reason = count.reason.trim()
   if (diff !== 0 && reason.length < 3)
     throw newInvalidError('Ada selisih kas. Tulis alasannya, mis. uang kembalian kurang.')
   rejectUnbrokenNik(reason)
-  const columns = { ...workColumn(closing, { actual, reason }), diff_idr: diff }
+  const columns = { ...workColumn(closing, { actual, reason, measured }), diff_idr: diff }
   writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_ACTUAL', { after: { period, diff } })
 }
 

@@ -28,12 +28,23 @@ export interface ClosingWork {
   actual?: Record<string, number>
   /** Why the count differs. */
   reason?: string
+  /** What each of these amounts was measured against. Versions that know nothing of it leave it as it was. */
+  measured?: Record<string, MeasuredAmount>
   /** Set while the report waits for the chair, with who sent it: nobody checks a report of their own. */
   sentAt?: string | null
   sentBy?: string
   /** What the chair asked to have mended. */
   fixNote?: string | null
   fixBy?: string
+}
+
+/** Keeps the difference of a count while the books go on. */
+export interface MeasuredAmount {
+  amount: number
+  /** The sum that the books named for it. */
+  sum: number
+  /** What the books then gave for the period's last day. */
+  lastDay: number
 }
 
 export const closingIsChecked = ({ status }: VivovClosing): boolean => status === 'DIPERIKSA'

@@ -1,16 +1,20 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
+import { sumsInPocket, type TakenInShift, takenInShift } from '../../../cash/count-bounds'
 import { writeShiftClose } from '../../../cash/shift-close'
-import { computeShiftSummary, expectedCash } from '../../../cash/shift-summary'
 import { isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
+import { differenceOfCount } from '../../../shared/cash-count'
 import { AppError, newInvalidError } from '../../../shared/errors'
 
 /** The cash that an officer carries since the last handover. */
 export interface CollectorCash {
   openedAt: string
+  /** What he owes. */
   amountIdr: number
+  /** What the count may come to by the books: he may have small change of his own beside it. */
+  sums: readonly number[]
   paymentCount: number
 }
 
@@ -20,9 +24,10 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
   const shifts = shiftsInHand(db, userId)
   if (shifts.length === 0) return undefined
   return {
-    openedAt: shifts[0].opened_at,
-    amountIdr: shifts.reduce((sum, shift) => sum + expectedCash(computeShiftSummary(db, shift)), 0),
-    paymentCount: shifts.reduce((sum, shift) => sum + countCashReceipts(db, shift.id), 0),
+    openedAt: shifts[0].shift.opened_at,
+    amountIdr: shifts.reduce((sum, { taken }) => sum + taken, 0),
+    sums: sumsInPocket(shifts),
+    paymentCount: shifts.reduce((sum, { shift }) => sum + countCashReceipts(db, shift.id), 0),
   }
 }
 
@@ -36,15 +41,18 @@ export function handOverCash(context: ServiceContext, countedCash: number, note 
   const { auditAction, handOverNote } = vivovCashModeConfig(db)
   const close = { auditAction, noteLines: [handOverNote, note], differenceLabel: 'Selisih setoran' }
   return inTransaction(db, () => {
-    const [oldest, ...later] = shiftsInHand(db, user.id)
+    const shifts = shiftsInHand(db, user.id)
+    const [oldest, ...later] = shifts
     if (!oldest) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada tunai yang dipegang')
-    let rest = countedCash
-    for (const shift of later) {
-      const share = Math.min(rest, expectedCash(computeShiftSummary(db, shift)))
-      writeShiftClose(context, shift, { ...close, countedCash: share })
-      rest -= share
+    const rest = { cash: countedCash, difference: differenceOfCount(countedCash, sumsInPocket(shifts)) }
+    for (const { shift, taken } of later) {
+      const cash = Math.min(rest.cash, taken)
+      const count = { cash, difference: cash - taken }
+      writeShiftClose(context, shift, { ...close, count })
+      rest.cash -= count.cash
+      rest.difference -= count.difference
     }
-    return writeShiftClose(context, oldest, { ...close, countedCash: rest })
+    return writeShiftClose(context, oldest.shift, { ...close, count: rest })
   })
 }
 
@@ -52,12 +60,14 @@ export function handOverCash(context: ServiceContext, countedCash: number, note 
  * The oldest first. Two offline phones each open a shift, but the officer has one pocket. A daily drawer is never
  * added to another: it opens with the cash of the day before.
  */
-const shiftsInHand = (db: AppDatabase, userId: string): Shift[] =>
+const shiftsInHand = (db: AppDatabase, userId: string): TakenInShift[] =>
   queryAll<Shift>(
     db,
     `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND ${inTheseBooks(db, 'location_id')} ORDER BY opened_at, id`,
     [userId],
-  ).filter((shift, place) => place === 0 || !isAutoDailyDrawer(shift))
+  )
+    .filter((shift, place) => place === 0 || !isAutoDailyDrawer(shift))
+    .map(shift => takenInShift(db, shift))
 
 const countCashReceipts = (db: AppDatabase, shiftId: string): number =>
   queryOne<{ count: number }>(

@@ -1,9 +1,9 @@
 import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
 import type { ServiceContext } from '../../../core/service-context'
 import { canManageVivov, isChair } from '../../../group/rights'
-import { listBookCashAccounts } from '../../ledger/funds'
+import { accountsToCount } from '../cash-differences'
 import { closingPublishedElsewhere } from '../closing-steps'
-import { closingAwaitsCheckBy, loadVivovClosing } from '../closings'
+import { closingAwaitsCheckBy, closingIsLocked, loadVivovClosing } from '../closings'
 import { loadClosingReport } from '../report/reports'
 import { closingState, orRefusal } from './closing-state'
 
@@ -15,7 +15,8 @@ export function loadClosingPage(context: ServiceContext, period: string) {
     ...closingState(closing),
     publishedElsewhere: closing !== undefined && closingPublishedElsewhere(db, closing),
     ...orRefusal(() => {
-      const { opening, in: moneyIn, out, diff, closing: end, warnings } = loadClosingReport(context, period)
+      const report = loadClosingReport(context, period)
+      const { opening, in: moneyIn, out, diff, closing: end, warnings } = report
       const { actual = {}, reason = '', fixNote, sentBy } = closing?.work ?? {}
       return {
         report: {
@@ -27,7 +28,8 @@ export function loadClosingPage(context: ServiceContext, period: string) {
           closing: end,
           warnings,
         },
-        accountsToCount: listBookCashAccounts(db),
+        accountsToCount:
+          closing && closingIsLocked(closing) ? [] : accountsToCount(context, report, closing?.work),
         count: { actual, reason },
         fixNote,
         canEdit: canManageVivov(context),

@@ -20,7 +20,7 @@ interface CashCountFieldsProps {
 export function CashCountFields({ closing, count, onChange }: CashCountFieldsProps) {
   const { actual, reason } = count
   const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan' })
-  const differences = countedDifferences(closing.report.closing.accounts, actual)
+  const differences = countedDifferences(closing.accountsToCount, actual)
   function setAmount(id: string, amount: number | null) {
     const { [id]: _, ...others } = actual
     onChange({ reason, actual: amount === null ? others : { ...others, [id]: amount } })

@@ -35,8 +35,8 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
       bottom={
         <MainAction
           icon={<OutboxIcon />}
-          disabled={amount <= 0}
-          onClick={() => push<void>(close => <HandoverDialog recorded={amount} close={close} />)}
+          disabled={!cash || Math.max(...cash.sums) <= 0}
+          onClick={() => push<void>(close => <HandoverDialog cash={cash!} close={close} />)}
           testId="my-cash-handover"
         >
           Setor ke bendahara

@@ -6,26 +6,28 @@ import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { TextField } from '../../../../page/fields/text-field'
 import { Text } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
+import { differenceOfCount } from '../../../../shared/cash-count'
 import { formatRupiah } from '../../../../shared/money'
+import type { CollectorCash } from '../collector-cash'
 
 interface HandoverDialogProps {
-  /** What the collector should hold. */
-  recorded: number
+  cash: CollectorCash
   close: Close<void>
 }
 
 /** Collector and treasurer count the cash together. */
-export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
+export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: HandoverDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
+  const difference = counted === null ? 0 : differenceOfCount(counted, sums)
   const handOver = useAction('cashbook', 'handOver', {
     done: 'Kas sudah disetor ke bendahara',
     then: () => close(),
   })
   // One zero too many would stand in the books as income, and a handover can't be taken back.
   async function confirmAndHandOver(amount: number) {
-    const body = `${differenceText(amount, recorded)} dari yang tercatat. Selisihnya masuk ke buku kas dan tidak bisa dibatalkan.`
-    if (amount <= 2 * recorded || (await confirmDialog(`Setor ${formatRupiah(amount)}?`, 'Setor', { body })))
+    const body = `${differenceText(difference)} dari yang tercatat. Selisihnya masuk ke buku kas dan tidak bisa dibatalkan.`
+    if (difference <= recorded || (await confirmDialog(`Setor ${formatRupiah(amount)}?`, 'Setor', { body })))
       await handOver(amount, note)
   }
   return (
@@ -47,12 +49,8 @@ export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
         autoFocus
         testId="handover-counted"
       />
-      <Text
-        tone={counted === null || counted === recorded ? undefined : 'error'}
-        strong
-        testId="handover-diff"
-      >
-        {differenceText(counted, recorded)}
+      <Text tone={difference === 0 ? undefined : 'error'} strong testId="handover-diff">
+        {counted === null ? 'Hitung uang di tangan lalu tulis jumlahnya.' : differenceText(difference)}
       </Text>
       <TextField
         label="Catatan (boleh kosong)"
@@ -65,10 +63,7 @@ export function HandoverDialog({ recorded, close }: HandoverDialogProps) {
   )
 }
 
-function differenceText(counted: number | null, recorded: number): string {
-  if (counted === null) return 'Hitung uang di tangan lalu tulis jumlahnya.'
-  if (counted === recorded) return 'Pas, tidak ada selisih.'
-  return counted < recorded
-    ? `Kurang ${formatRupiah(recorded - counted)}`
-    : `Lebih ${formatRupiah(counted - recorded)}`
+function differenceText(difference: number): string {
+  if (difference === 0) return 'Pas, tidak ada selisih.'
+  return `${difference < 0 ? 'Kurang' : 'Lebih'} ${formatRupiah(Math.abs(difference))}`
 }
