@@ -3,7 +3,7 @@ import { cancelBillPayment } from '../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { loadOwnShift } from '../cash/count-bounds'
 import { closeOwnShift } from '../cash/shift-close'
-import { openShift } from '../cash/shifts'
+import { insertOpenShift, openShift } from '../cash/shifts'
 import type { ServiceContext } from '../core/service-context'
 import { runVivovSetup } from '../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
@@ -158,6 +158,22 @@ test.each([
     expect(bookedByCount(counted, collector, count)).toBe(booked)
   }
 })
+
+test.each([
+  [85_000, 0],
+  [185_000, 0],
+  [80_000, -5000],
+])(
+  'a collector typed his 100.000 on two phones, and took 85.000: a count of %i books %i',
+  (counted, booked) => {
+    const collector = group.as('PETUGAS')
+    openShift(collector, 100_000)
+    insertOpenShift(collector, 'OPEN', 100_000, null)
+    take(85_000, collector)
+    expect(bookedByCount(counted, collector, handOverCash)).toBe(booked)
+    expect(cashInHand(collector)).toBeUndefined()
+  },
+)
 
 test('a collector who took in nothing hands over nothing, and keeps what he brought', () => {
   withInTheBox(100_000)

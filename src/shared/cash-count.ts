@@ -22,9 +22,9 @@ export function differenceOfCount(counted: number, sums: readonly BookSum[]): nu
 export interface AccountToCount {
   id: string
   name: string
-  sums: readonly BookSum[]
+  sums: readonly number[]
   /** An amount that was counted earlier goes by the sums of its own time. */
-  saved?: { amount: number; sums: readonly BookSum[] }
+  saved?: { amount: number; sums: readonly number[] }
 }
 
 /** The accounts on which more was counted than the books can explain, or less (below 0). */
