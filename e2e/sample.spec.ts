@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { enterSample, goOffline, lock, submitNewGroup } from './steps'
+import { test as withServer } from './with-server'
 
 test('the sample is tried without a network, outlives a reload, and leaves nothing behind', async ({
   page,
@@ -17,4 +18,11 @@ test('the sample is tried without a network, outlives a reload, and leaves nothi
   await submitNewGroup(page)
   await expect(page.getByTestId('home-setup-go')).toBeVisible()
   await expect(page.getByTestId('vivov-sample-ribbon')).toBeHidden()
+})
+
+withServer('the sample sends nothing, and says so of itself', async ({ page, server }) => {
+  await enterSample(page)
+  await page.getByTestId('home-sync').click()
+  await expect(page.getByTestId('sync')).toContainText('Ini kelompok contoh')
+  expect(server.calls).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { ApiAccess } from '../core/api-client'
+import { findBarrier } from '../core/barriers'
 import type { AppDatabase } from '../core/database'
 import type { DeviceIdentity } from '../core/device-identity'
 import { clearDeviceLocationCache } from '../core/device-location'
@@ -43,8 +44,10 @@ export function requireServiceContext(
   env: AppEnv,
   progress: ServiceContext['progress'] = () => {},
 ): ServiceContext {
-  if (!env.session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
-  return { db: env.db, files: env.files, deviceValues: env.storage.deviceValues, user: env.session, progress }
+  const { db, files, storage, apiAccess, session: user } = env
+  if (!user) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu')
+  const barrierTo: ServiceContext['barrierTo'] = need => findBarrier(apiAccess, need, user)
+  return { db, files, deviceValues: storage.deviceValues, user, progress, barrierTo }
 }
 
 /** The owner's account at the maker's server, as this phone is signed in to it. */

@@ -1,4 +1,5 @@
-import { ApiError, AppError, NO_SERVER_TEXT } from '../shared/errors'
+import { barrierTexts } from '../shared/barriers'
+import { ApiError, AppError } from '../shared/errors'
 import { asJsonObject } from '../shared/json'
 import type { AppDatabase } from './database'
 import type { DeviceIdentity } from './device-identity'
@@ -29,8 +30,19 @@ export function serverToken(access: ApiAccess): string | undefined {
   return typeof token === 'string' ? token : undefined
 }
 
-/** A build without a server's address sends nothing: each call fails with NO_SERVER. */
-export const hasServer = ({ baseAddress }: Pick<ApiAccess, 'baseAddress'>): boolean => baseAddress !== ''
+/** Stands in the place of a server's address while the sample is open. */
+export const SAMPLE_ADDRESS = 'sample:'
+
+/** Why these books have no server, if they have none: then nothing is sent, and each call fails with NO_SERVER. */
+export function missingServer({ baseAddress }: Pick<ApiAccess, 'baseAddress'>) {
+  if (baseAddress === SAMPLE_ADDRESS) return 'SAMPLE'
+  return baseAddress === '' ? 'NO_SERVER' : undefined
+}
+
+export function requireServer(access: Pick<ApiAccess, 'baseAddress'>): void {
+  const missing = missingServer(access)
+  if (missing) throw new AppError('NO_SERVER', barrierTexts[missing])
+}
 
 export const apiBaseUrl = (access: ApiAccess): string => withoutTrailingSlashes(access.baseAddress)
 
@@ -167,7 +179,7 @@ export async function retryOnTokenExpired<R>(request: () => Promise<R>, access: 
 }
 
 function addressOf(baseAddress: string, path: string): string {
-  if (!hasServer({ baseAddress })) throw new AppError('NO_SERVER', NO_SERVER_TEXT)
+  requireServer({ baseAddress })
   return withoutTrailingSlashes(baseAddress) + path
 }
 

@@ -1,5 +1,6 @@
 import type { DeviceValues } from '../platform/device-values'
 import type { FileStore } from '../platform/files'
+import type { Barrier, Need } from '../shared/barriers'
 import { newForbiddenError } from '../shared/errors'
 import { parseJsonIdList } from '../shared/json'
 import type { Permission } from '../shared/labels/access'
@@ -22,6 +23,8 @@ export interface ServiceContext {
   readonly user: SessionUser
   /** Tells the person who waits how far long work has come. */
   readonly progress: (done: number, total: number) => void
+  /** Why a thing with this need would reach nobody beyond this phone; nothing when it does. */
+  readonly barrierTo: (need: Need) => Barrier | undefined
 }
 
 export const userHasPermission = (user: SessionUser, key: Permission): boolean => user.permissions.has(key)

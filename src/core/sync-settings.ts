@@ -1,4 +1,5 @@
 import { type AppDatabase, execute, inTransaction, queryOne } from './database'
+import type { TableName } from './schema/rows'
 import { getSetting, putSetting } from './settings'
 import { nowIso } from './time'
 
@@ -94,3 +95,7 @@ export const pendingOutboxCount = (db: AppDatabase): number =>
     db,
     'SELECT COUNT(*) AS n FROM (SELECT 1 FROM sync_outbox GROUP BY table_name, row_id)',
   )!.n
+
+/** Whether a change of this row has yet to reach the others. */
+export const waitsInOutbox = (db: AppDatabase, table: TableName, rowId: string): boolean =>
+  queryOne(db, 'SELECT 1 FROM sync_outbox WHERE table_name = ? AND row_id = ?', [table, rowId]) !== undefined

@@ -19,6 +19,7 @@ function officer(...rights: string[]): ServiceContext {
     files: undefined as never,
     deviceValues: undefined as never,
     progress: () => {},
+    barrierTo: () => undefined,
     user,
   }
 }

@@ -23,6 +23,7 @@ function phone(settings?: object) {
     files: undefined as never,
     deviceValues: undefined as never,
     progress: () => {},
+    barrierTo: () => undefined,
     user,
   }
   return {

@@ -19,6 +19,7 @@ const officer = (db: AppDatabase, ...permissions: string[]): ServiceContext => (
   files: undefined as never,
   deviceValues: undefined as never,
   progress: () => {},
+  barrierTo: () => undefined,
   user: { id: 'u', name: 'Sari', roleName: 'Bendahara', systemRole: null, permissions: new Set(permissions) },
 })
 

@@ -36,6 +36,7 @@ async function books(stored: number) {
     deviceValues: storage.deviceValues,
     user: loadSessionUser(db, owner),
     progress: () => {},
+    barrierTo: () => undefined,
   }
   openDuesAutoShift(context)
   const stamps = { created_at: '2025-01-01', updated_at: '2025-01-01' }

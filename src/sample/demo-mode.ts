@@ -44,8 +44,9 @@ export async function leaveDemoMode(env: AppEnv): Promise<void> {
 
 function fillSample(storage: DeviceStorage, progress: LongWork['progress']): void {
   const { files, deviceValues } = storage
+  const barrierTo = () => ({ kind: 'SAMPLE', canSwitchOn: false }) as const
   const ownerId = storage.build(SAMPLE_DATABASE, connection =>
-    seedDemoCommunity({ db: openAppDatabase(connection), files, deviceValues, progress }),
+    seedDemoCommunity({ db: openAppDatabase(connection), files, deviceValues, progress, barrierTo }),
   )
   deviceValues.put(OWNER_KEY, ownerId)
 }

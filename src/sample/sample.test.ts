@@ -1,7 +1,6 @@
 import { crc32, inflateSync } from 'node:zlib'
 import { describe, expect, test } from 'vitest'
 import { requireServiceContext } from '../app/environment'
-import { hasServer } from '../core/api-client'
 import { queryAll } from '../core/database'
 import { appClock } from '../core/time'
 import { loadBillsOfMonth } from '../dues/bills/answers/bills-of-month'
@@ -100,7 +99,7 @@ describe('entering and leaving', () => {
     const phone = await aRunningPhone({ name: 'with-sample' })
     const sample = await enter(phone)
     expect(sample.session?.id).toBe(session!.id)
-    expect(hasServer(sample.apiAccess)).toBe(false)
+    expect(requireServiceContext(sample).barrierTo('sync')?.kind).toBe('SAMPLE')
     expect(sample.files.exists('photos/real.jpg')).toBe(false)
     backupDatabase(sample)
 

@@ -30,8 +30,6 @@ export class ApiError extends AppError {
   }
 }
 
-export const NO_SERVER_TEXT = 'Aplikasi versi ini belum punya server. Data tetap tersimpan di HP ini.'
-
 export const newForbiddenError = () =>
   new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini')
 

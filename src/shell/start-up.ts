@@ -5,7 +5,7 @@ import type { AppEnv, EnvHost } from '../app/environment'
 import { loadErrorLog } from '../app/error-log'
 import { initSyncService } from '../app/sync-service'
 import { registerBillingApp } from '../billing/bill-apps'
-import { type ApiAccess, defaultApiClient } from '../core/api-client'
+import { type ApiAccess, defaultApiClient, SAMPLE_ADDRESS } from '../core/api-client'
 import type { AppDatabase } from '../core/database'
 import { openAppDatabase } from '../core/open-database'
 import { openServerCredential } from '../core/server-credential'
@@ -46,7 +46,7 @@ export function buildAppEnvironment(platform: WorkerPlatform, host: EnvHost): Pr
 
 /** The sample reaches no server, shares no secret with the real books, and asks its treasurer for no PIN. */
 async function buildDemoEnvironment({ storage, ownerId }: Sample, host: EnvHost): Promise<AppEnv> {
-  const env = await openBooks({ storage, keys: undefined }, SAMPLE_DATABASE, host, '')
+  const env = await openBooks({ storage, keys: undefined }, SAMPLE_DATABASE, host, SAMPLE_ADDRESS)
   env.session = unlessRefused(() => loadSessionUser(env.db, ownerId), undefined)
   return env
 }

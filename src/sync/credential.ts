@@ -1,6 +1,7 @@
-import { type ApiAccess, callApi, serverToken } from '../core/api-client'
+import { type ApiAccess, callApi } from '../core/api-client'
+import { credentialFitsBooks, needsJoinCode } from '../core/barriers'
 import { deviceFingerprint } from '../core/device-identity'
-import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { saveSyncSettings } from '../core/sync-settings'
 import { AppError, newInvalidError } from '../shared/errors'
 
 /** What the server gives a phone: the token for its calls, the secret for the next token, and its group there. */
@@ -27,20 +28,6 @@ export async function fetchCredential(
   if (typeof token !== 'string' || typeof secret !== 'string' || typeof group !== 'string')
     throw newSyncReplyError()
   return { token, secret, group }
-}
-
-/**
- * The books name their group at the server. A copy of other books may have been put under the phone's credential: a
- * call would then replace it with a new group's, so a job that nobody asked for looks here first.
- */
-export const credentialFitsBooks = (access: ApiAccess): boolean =>
-  serverToken(access) !== undefined &&
-  (access.credential.record.group ?? null) === loadSyncSettings(access.db).group
-
-/** These books have been shared, but this phone can't prove that it belongs to them: they came as a backup. */
-export function needsJoinCode(access: ApiAccess): boolean {
-  const { group, enabled, deviceId } = loadSyncSettings(access.db)
-  return group !== null && (enabled || deviceId !== null) && !credentialFitsBooks(access)
 }
 
 /** Calls that come at the same time must share one answer: each new token ends the one before. */

@@ -1,9 +1,8 @@
 import { read, write } from '../app/door'
 import { type AppEnv, requireServiceContext } from '../app/environment'
-import { hasServer } from '../core/api-client'
+import { findBarrier, needsJoinCode } from '../core/barriers'
 import { hasPermission } from '../core/service-context'
 import { isJoining, loadSyncSettings } from '../core/sync-settings'
-import { needsJoinCode } from './credential'
 import { beginJoin, cancelJoin, continueJoin } from './join'
 import { syncAfresh, syncStatus } from './run'
 import { createJoinCode, rejoinGroup, startNewGroup, switchSyncOff, switchSyncOn } from './switch'
@@ -20,7 +19,7 @@ const thenRun =
 export const sync = {
   status: read.open(env => ({
     canManage: hasPermission(requireServiceContext(env), 'sync.manage'),
-    hasServer: hasServer(env.apiAccess),
+    barrier: findBarrier(env.apiAccess, 'server', env.session),
     needsCode: needsJoinCode(env.apiAccess),
     ...syncStatus(env.syncService),
   })),
@@ -35,10 +34,10 @@ export const sync = {
   startNewGroup: write.open(thenRun(startNewGroup)),
 
   // On a phone without a group, where nobody can be signed in.
-  joinProgress: read.open(({ db, apiAccess, syncService }) => {
+  joinProgress: read.open(({ db, apiAccess, syncService, session }) => {
     const { cursor, lastError } = loadSyncSettings(db)
     return {
-      hasServer: hasServer(apiAccess),
+      barrier: findBarrier(apiAccess, 'server', session),
       joining: isJoining(db),
       cursor,
       last: syncService.lastInLog,

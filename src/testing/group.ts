@@ -97,11 +97,9 @@ async function makeImage(kind: GroupKind): Promise<Uint8Array> {
     pin: PIN,
     pinHash: hashSync(PIN, 4),
   })
+  const { files, deviceValues } = storage
   const user = loadSessionUser(db, ownerId)
-  changeGroupKind(
-    { db, files: storage.files, deviceValues: storage.deviceValues, user, progress: () => {} },
-    kind,
-  )
+  changeGroupKind({ db, files, deviceValues, user, progress: () => {}, barrierTo: () => undefined }, kind)
   const image = storage.exportBytes(MAIN_DATABASE)
   await storage.close()
   return image

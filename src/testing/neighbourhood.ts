@@ -85,6 +85,7 @@ export function anEmptyNeighbourhood(storage: DeviceStorage): ServiceContext {
     deviceValues: storage.deviceValues,
     user: loadSessionUser(db, owner),
     progress: () => {},
+    barrierTo: () => undefined,
   }
   changeGroupKind(context, 'LINGKUNGAN')
   saveDuesSettings(db, { setUpAt: nowIso() })

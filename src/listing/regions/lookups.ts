@@ -1,4 +1,4 @@
-import { type ApiAccess, apiBaseUrl, callApi } from '../../core/api-client'
+import { type ApiAccess, apiBaseUrl, callApi, missingServer } from '../../core/api-client'
 import { AppError } from '../../shared/errors'
 import { AppIdentity } from '../../shared/identity'
 import { isJsonObject } from '../../shared/json'
@@ -68,7 +68,7 @@ async function lookUp(access: ApiAccess, path: string): Promise<RegionRecord[]> 
   try {
     const options = { timeoutMs: TIMEOUT_MS }
     // The sample has no server of its own, and a lookup tells nothing of its books.
-    const server = apiBaseUrl(access) || AppIdentity.current.apiBaseAddress
+    const server = missingServer(access) ? AppIdentity.current.apiBaseAddress : apiBaseUrl(access)
     const reply = await callApi(access.client, server, 'GET', `/api/geo/v1${path}`, options)
     const items = reply.items ?? []
     if (!Array.isArray(items) || !items.every(isJsonObject)) throw new TypeError(`${path}: bad items`)

@@ -14,6 +14,7 @@ import { Button } from '../buttons/button'
 import { Columns, Inline } from '../layout/stacks'
 import { PagePhoto, PhotoThumbnail } from '../photos/photo'
 import { type PickedPhoto, pickPhoto } from '../photos/pick-photo'
+import { BarrierNotice } from '../rows/barrier-notice'
 import { EmptyState, EmptyStateText } from '../rows/empty-state'
 import { FigureCard, FoldedFigureCard } from '../rows/figure-card'
 import { ListRow } from '../rows/list-row'
@@ -161,6 +162,14 @@ function Notices() {
         Nota belanja konsumsi rapat belum difoto.
       </NoticeCard>
       <NoticeCard tone="info">Ketua memeriksa di HP-nya.</NoticeCard>
+      <BarrierNotice barrier={{ kind: 'NO_SERVER', canSwitchOn: false }} />
+      <BarrierNotice barrier={{ kind: 'SAMPLE', canSwitchOn: false }} />
+      <BarrierNotice
+        barrier={{ kind: 'SYNC_OFF', canSwitchOn: true }}
+        title="Warga belum menerima kabar ini."
+        urgent
+        onSwitchOn={() => {}}
+      />
       <ProgressBar done={120} total={300} label="Memeriksa 120 dari 300 baris…" />
       <ProgressBar done={0} label="Menghubungi server…" />
     </>

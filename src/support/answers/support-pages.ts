@@ -1,5 +1,5 @@
 import type { AppEnv } from '../../app/environment'
-import { hasServer } from '../../core/api-client'
+import { findBarrier } from '../../core/barriers'
 import { loadSyncSettings } from '../../core/sync-settings'
 import { collectDiagnostics, diagnosticsText, type ReportPlace } from '../diagnostics'
 import { wantsPush } from '../push-token'
@@ -7,14 +7,16 @@ import { loadReplyNotice } from '../tickets/replies'
 import { isTicketUnread, listSupportTickets } from '../tickets/tickets'
 import { requiresWhatsApp } from '../tickets/writing'
 
-export const loadTicketList = (env: AppEnv) =>
-  listSupportTickets(env).map(ticket => {
+export const loadTicketList = (env: AppEnv) => ({
+  tickets: listSupportTickets(env).map(ticket => {
     const { messages, ...row } = ticket
     return { ...row, isUnread: isTicketUnread(env.db, ticket) }
-  })
+  }),
+  barrier: findBarrier(env.apiAccess, 'server', env.session),
+})
 
 export const loadReportForm = async (env: AppEnv, place: ReportPlace) => ({
-  hasServer: hasServer(env.apiAccess),
+  barrier: findBarrier(env.apiAccess, 'server', env.session),
   asksForWhatsApp: requiresWhatsApp(env),
   diagnostics: diagnosticsText(await collectDiagnostics(env, place)),
 })

@@ -1,4 +1,5 @@
 import SentIcon from 'icon:check_circle'
+import CopyIcon from 'icon:content_copy'
 import ClockIcon from 'icon:schedule'
 import SendIcon from 'icon:send'
 import { useState } from 'react'
@@ -13,14 +14,22 @@ import { PageFrame } from '../../page/frame/frame'
 import { Emblem, Stack } from '../../page/layout/stacks'
 import { Text } from '../../page/layout/text'
 import type { PhotoBytes } from '../../page/photos/photo-url'
-import { NoticeCard, SaveHint } from '../../page/rows/notice-card'
+import { BarrierNotice } from '../../page/rows/barrier-notice'
+import { SaveHint } from '../../page/rows/notice-card'
 import { SectionHeader } from '../../page/rows/section-header'
 import { type Close, push } from '../../page/stack/stack'
-import { AppError, NO_SERVER_TEXT } from '../../shared/errors'
+import type { Barrier } from '../../shared/barriers'
+import { AppError } from '../../shared/errors'
 import { ticketCategories, ticketLimits } from '../../shared/labels/support'
 import type { TicketSubmission } from '../tickets/writing'
 import { DiagnosticsCard, ReportPictures } from './report-extras'
-import { REPORT_INVITATION, SupportTeamHoursNote } from './support-parts'
+import {
+  CANT_REPORT,
+  COPY_REPORT,
+  REPORT_INVITATION,
+  SupportChatButton,
+  SupportTeamHoursNote,
+} from './support-parts'
 import { openTicket } from './support-ticket-screen'
 
 /** Where the form was opened; the team sees it among the technical information. */
@@ -46,7 +55,7 @@ interface FormProps {
 
 function ProblemReportFormScreen({ source, message, close }: FormProps) {
   const place = { lastScreen: source, locale: navigator.language.replace('-', '_') }
-  const { hasServer, asksForWhatsApp, diagnostics } = useAnswer('support', 'reportForm', place)
+  const { barrier, asksForWhatsApp, diagnostics } = useAnswer('support', 'reportForm', place)
   const [category, setCategory] = useState<string | undefined>(message && 'APP_ERROR')
   const [text, setText] = useState(message ? `Muncul pesan: ${message}` : '')
   const [whatsapp, setWhatsapp] = useState('')
@@ -64,12 +73,8 @@ function ProblemReportFormScreen({ source, message, close }: FormProps) {
     setRefusal(undefined)
     submit({ category, text, whatsapp, pictures, diagnosticsOf: withDiagnostics ? place : undefined })
   }
-  if (!hasServer)
-    return (
-      <PageFrame title="Lapor kendala" testId="support-form">
-        <NoticeCard tone="info">{NO_SERVER_TEXT}</NoticeCard>
-      </PageFrame>
-    )
+  if (barrier)
+    return <ReportToCopy barrier={barrier} report={[message, diagnostics].filter(Boolean).join('\n')} />
   return (
     <PageFrame
       title="Lapor kendala"
@@ -128,6 +133,31 @@ function ProblemReportFormScreen({ source, message, close }: FormProps) {
     </PageFrame>
   )
 }
+
+/** What the team would have got: whoever needs help can hand it over. */
+const ReportToCopy = ({ barrier, report }: { barrier: Barrier; report: string }) => (
+  <PageFrame
+    title="Info teknis"
+    maxWidth={760}
+    testId="support-form"
+    bottom={
+      <MainAction
+        icon={<CopyIcon />}
+        onClick={() => copyText(report, 'Info teknis disalin.')}
+        testId="support-copy"
+      >
+        Salin
+      </MainAction>
+    }
+  >
+    <BarrierNotice barrier={barrier} title={CANT_REPORT} />
+    <Text>{COPY_REPORT}</Text>
+    <SupportChatButton />
+    <Text size="code" testId="support-diag-text">
+      {report}
+    </Text>
+  </PageFrame>
+)
 
 const ReportSentSheet = ({ number, close }: { number: string | undefined; close: Close<boolean> }) => (
   <SheetFrame

@@ -16,7 +16,7 @@ import { SupportTeamHoursNote } from './support-parts'
 import { openTicket } from './support-ticket-screen'
 
 export function ProblemReportsScreen() {
-  const tickets = useAnswer('support', 'tickets')
+  const { tickets, barrier } = useAnswer('support', 'tickets')
   const reload = useAction('support', 'reload')
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => void reload(), [])
@@ -34,7 +34,7 @@ export function ProblemReportsScreen() {
         />
       }
     >
-      <SupportTeamHoursNote />
+      {!barrier && <SupportTeamHoursNote />}
       {tickets.length === 0 ? (
         <EmptyStateText text="Belum ada laporan." testId="support-empty" />
       ) : (
@@ -56,7 +56,7 @@ function TicketRow({
   lastReplyAt,
   error,
   isUnread,
-}: Answer<'support', 'tickets'>[number]) {
+}: Answer<'support', 'tickets'>['tickets'][number]) {
   const parts = [
     ticketCategoryLabel(category),
     ticketStatusLabel(status),

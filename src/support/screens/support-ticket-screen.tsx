@@ -1,4 +1,3 @@
-import ChatIcon from 'icon:chat'
 import SendIcon from 'icon:send'
 import { useEffect, useState } from 'react'
 import { Button, ButtonRow } from '../../page/buttons/button'
@@ -16,7 +15,7 @@ import { ticketCategoryLabel, ticketLimits, ticketStatusLabel } from '../../shar
 import { formatTicketTime } from '../../shared/support-texts'
 import type { SupportTicket, TicketMessage } from '../tickets/tickets'
 import { reportProblem } from './problem-report-form-screen'
-import { openSupportChat, supportWhatsAppNumber } from './support-parts'
+import { SupportChatButton } from './support-parts'
 import styles from './support-ticket-screen.module.css'
 
 /** By its number, or by its client id while it has none. A notification may name one that the phone doesn't have yet. */
@@ -87,16 +86,7 @@ function SupportTicketScreen({ ticketKey, fromNotification, close }: TicketProps
         ) : (
           <Reply number={number} />
         ))}
-      {supportWhatsAppNumber() && (
-        <Button
-          variant="text"
-          icon={<ChatIcon />}
-          onClick={() => openSupportChat(number)}
-          testId="support-wa"
-        >
-          Chat WhatsApp tim Lumeka
-        </Button>
-      )}
+      <SupportChatButton ticketNumber={number} />
     </PageFrame>
   )
 }

@@ -19,7 +19,7 @@ async function aReporter() {
       pictures: [],
       ...changes,
     })
-  const statuses = async () => (await group.ask('support', 'tickets')).map(({ status }) => status)
+  const statuses = async () => (await group.ask('support', 'tickets')).tickets.map(({ status }) => status)
   return { ...group, server, report, statuses }
 }
 
@@ -87,9 +87,12 @@ test('a reply that came before a newer ticket of our own is fetched, and unread 
   expect((await ask('support', 'news')).reply).toBeUndefined()
   await refreshSupportTicketReplies(env, true)
   expect((await ask('support', 'news')).reply?.number).toBe(number)
-  expect(await ask('support', 'tickets')).toMatchObject([{ isUnread: false }, { number, isUnread: true }])
+  expect((await ask('support', 'tickets')).tickets).toMatchObject([
+    { isUnread: false },
+    { number, isUnread: true },
+  ])
   await ask('support', 'markSeen', number)
-  expect(await ask('support', 'tickets')).toMatchObject([{ isUnread: false }, { isUnread: false }])
+  expect((await ask('support', 'tickets')).tickets).toMatchObject([{ isUnread: false }, { isUnread: false }])
   expect((await ask('support', 'news')).reply).toBeUndefined()
   expect(getMeta(db, 'support_install_key')).toBeUndefined()
 })

@@ -1,8 +1,8 @@
 import type { AppEnv } from '../../app/environment'
-import { hasServer, serverToken } from '../../core/api-client'
+import { requireServer, serverToken } from '../../core/api-client'
 import { newId } from '../../core/ids'
 import { nowIso } from '../../core/time'
-import { AppError, NO_SERVER_TEXT, newInvalidError, newNotFoundError } from '../../shared/errors'
+import { AppError, newInvalidError, newNotFoundError } from '../../shared/errors'
 import { ticketCategories, ticketLimits } from '../../shared/labels/support'
 import { stripPhotoMetadata } from '../../shared/photo-metadata'
 import { trimToNull } from '../../shared/text'
@@ -58,7 +58,7 @@ export async function submitSupportTicket(env: AppEnv, report: ProblemReport): P
 }
 
 function requireSoundReport(env: AppEnv, { category, text, whatsapp, pictures }: ProblemReport): void {
-  if (!hasServer(env.apiAccess)) throw new AppError('NO_SERVER', NO_SERVER_TEXT)
+  requireServer(env.apiAccess)
   if (!category) throw newInvalidError('Pilih jenis kendala dulu.')
   requireLength(text, 10, 'Ceritakan sedikit lebih panjang (paling sedikit 10 huruf).', 'Cerita')
   if (requiresWhatsApp(env) && whatsapp.trim() === '')

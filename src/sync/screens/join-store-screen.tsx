@@ -8,9 +8,9 @@ import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
 import { Emblem, Form, Stack } from '../../page/layout/stacks'
 import { Heading, Text } from '../../page/layout/text'
+import { BarrierNotice } from '../../page/rows/barrier-notice'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { ProgressBar } from '../../page/rows/progress-bar'
-import { NO_SERVER_TEXT } from '../../shared/errors'
 import { formatGroupedInt } from '../../shared/money'
 
 const TITLE = 'Gabung ke kelompok'
@@ -18,10 +18,10 @@ const TITLE = 'Gabung ke kelompok'
 /** Brings a group's books to a new phone. While they arrive it stands in the place of the welcome screen. */
 export function JoinStoreScreen({ close }: { close?: () => void }) {
   const progress = useAnswer('sync', 'joinProgress')
-  if (!progress.hasServer) {
+  if (progress.barrier) {
     return (
       <PageFrame title={TITLE} maxWidth={520}>
-        <NoticeCard tone="info">{NO_SERVER_TEXT}</NoticeCard>
+        <BarrierNotice barrier={progress.barrier} />
       </PageFrame>
     )
   }

@@ -8,25 +8,27 @@ import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
 import { Stack } from '../../page/layout/stacks'
 import { Heading, Note, Text } from '../../page/layout/text'
+import { BarrierNotice } from '../../page/rows/barrier-notice'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowBlock, RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
 import { push } from '../../page/stack/stack'
 import { formatShortDateTime } from '../../shared/dates'
-import { NO_SERVER_TEXT } from '../../shared/errors'
 import { formatGroupedInt } from '../../shared/money'
 
 type Status = Answer<'sync', 'status'>
 
 const page = { title: 'Sinkronisasi', maxWidth: 520, testId: 'sync' }
 
+export const openSync = () => push(() => <SyncScreen />)
+
 /** Whether this phone shares its books with the group's other phones, and how that goes. */
 export function SyncScreen() {
   const status = useAnswer('sync', 'status')
-  if (!status.hasServer) {
+  if (status.barrier) {
     return (
       <PageFrame {...page}>
-        <NoticeCard tone="info">{NO_SERVER_TEXT}</NoticeCard>
+        <BarrierNotice barrier={status.barrier} />
       </PageFrame>
     )
   }

@@ -9,7 +9,7 @@ import { TitleBar } from '../../../page/frame/title-bar'
 import { showInfoSnackbar } from '../../../page/messages/messages'
 import { push } from '../../../page/stack/stack'
 import { DemoRibbon } from '../../../sample/screens/demo-ribbon'
-import { SyncScreen } from '../../../sync/screens/sync-screen'
+import { openSync } from '../../../sync/screens/sync-screen'
 import { GroupSettingsHub } from './group-settings-hub'
 
 /** The group's name and who is signed in, in the edition's own colour by day and by night. */
@@ -33,12 +33,7 @@ export function HomeHeader({ home: { title, userName, roleLabel } }: { home: Ans
         subtitle={`Halo, ${userName} · ${roleLabel}`}
         actions={
           <>
-            <IconButton
-              icon={<SyncIcon />}
-              label="Sinkronkan"
-              onClick={() => push(() => <SyncScreen />)}
-              testId="home-sync"
-            />
+            <IconButton icon={<SyncIcon />} label="Sinkronkan" onClick={openSync} testId="home-sync" />
             <IconButton
               icon={<BellIcon />}
               label="Kabar"
