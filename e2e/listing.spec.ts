@@ -3,7 +3,7 @@ import { createGroup, openSettings } from './steps'
 import { test } from './with-server'
 
 withoutServer(
-  'the wizard finds a district without a network, and goes on without its villages',
+  'the wizard finds a district without a network, and offers no list of villages without a server',
   async ({ page }) => {
     await createGroup(page)
     await page.waitForFunction(() => navigator.serviceWorker.controller)
@@ -14,9 +14,8 @@ withoutServer(
     await page.getByTestId('pp-region-hit-0').click()
     await expect(page.getByTestId('setup-region-picked')).toHaveText('Cibiru, Kota Bandung, Jawa Barat')
 
-    await page.getByTestId('setup-area-pick').click()
-    await expect(page.getByTestId('pp-subarea-error')).toContainText('belum punya server')
-    await page.getByRole('button', { name: 'Batal' }).click()
+    await expect(page.getByTestId('setup-area')).toBeVisible()
+    await expect(page.getByTestId('setup-area-pick')).toHaveCount(0)
     await page.getByTestId('setup-save').click()
     await expect(page.getByText('10 rumah siap')).toBeVisible()
   },

@@ -1,5 +1,6 @@
 import { read, write } from '../app/door'
 import { requireServiceContext } from '../app/environment'
+import { missingServer } from '../core/api-client'
 import { AppIdentity } from '../shared/identity'
 import { loadPublicProfileEditorSeed } from './answers/editor'
 import { loadListingTile } from './answers/tile'
@@ -12,7 +13,9 @@ import { firstMapStep } from './wizard-listing'
 
 export const listing = {
   /** Of the form that creates a store. */
-  mapStep: read.open(() => firstMapStep(AppIdentity.current.businessType)),
+  mapStep: read.open(({ apiAccess }) =>
+    missingServer(apiAccess) ? null : firstMapStep(AppIdentity.current.businessType),
+  ),
 
   tile: read(loadListingTile),
   editor: read(loadPublicProfileEditorSeed),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { updateRows } from '../core/database'
 import { putSetting } from '../core/settings'
+import { saveSyncSettings } from '../core/sync-settings'
 import { entryOfGpsFix } from '../shared/listing/map-point'
 import { moveClock } from '../testing/group'
 import type { ProfileForm } from './editor-form'
@@ -115,7 +116,8 @@ test.each([
 })
 
 test('the tile tells what is missing, then that the outlet is on the map, or closed for now', async () => {
-  const { ask, as, env, save } = await anEditor()
+  const { ask, as, db, env, save } = await anEditor()
+  saveSyncSettings(db, { enabled: true }) // by which the server has it at once
   const status = async () => (await ask('listing', 'tile'))?.status
   expect(await status()).toBe('Belum tampil · belum ada kategori, wilayah & titik lokasi')
   save({ listed: false, countryCode: 'MY', area: null })

@@ -13,6 +13,7 @@ import { todayOpeningSummary } from '../opening-hours'
 import { pendingPointProposalFromRow } from '../pending-point'
 import type { LocationRow } from '../profile'
 import { listPublicPriceCandidates } from '../public-prices'
+import { mapStandingOf } from '../push/standing'
 import { loadPublicProfilePushState, type PublicProfilePushState } from '../push/state'
 import { listingSwitchDenial } from '../rights'
 import { consentReviewNeeded, requireEditableLocation } from '../save-profile'
@@ -27,6 +28,7 @@ export function loadPublicProfileEditorSeed(context: ServiceContext, locationId:
   const fallback = multiOutlet ? { address: null, phone: null } : business
   const isListed = row.public_listed === 1
   return {
+    barrier: context.barrierTo('server'),
     form: profileFormOf(
       storedOrFirstProfile(db, row, business.business_type),
       row.address ?? fallback.address,
@@ -51,28 +53,30 @@ export function loadPublicProfileEditorSeed(context: ServiceContext, locationId:
   }
 }
 
-/** What the directory last said of the outlet, and how the last push went. */
+/**
+ * What the directory last said of the outlet, and how the last push went. Nothing where the listing travels by
+ * synchronisation: then no answer comes, and an old one would hold for ever.
+ */
 function listingStatusOf(db: AppDatabase, row: LocationRow) {
   const state = loadPublicProfilePushState(db)
-  const travelsBySync = state.cloud || syncEnabled(db)
-  // Then no new answer comes: the old one would show an outlet that has left the map as on it for ever.
-  const result = travelsBySync && row.public_listed !== 1 ? undefined : state.outlets[row.id]
+  if (state.cloud || syncEnabled(db)) return null
+  const result = state.outlets[row.id]
   return {
     url: result?.url ?? null,
+    /** The directory has the outlet, and doesn't show it. */
+    isHidden: row.public_listed === 1 && mapStandingOf(db, row.id) === 'HIDDEN',
     warnings: result?.warnings ?? [],
-    push: travelsBySync ? null : publicProfilePushStatusLine(state),
+    push: publicProfilePushStatusLine(state),
   }
-}
-
-const failureReasons: Partial<Record<string, string>> = {
-  STORE_DELETED: 'toko tidak aktif di server',
-  NO_SERVER: 'aplikasi versi ini belum punya server',
 }
 
 function publicProfilePushStatusLine({ failedAt, lastError, sentAt }: PublicProfilePushState): string | null {
   const site = buildSettings.directorySiteName
   if (!failedAt) return sentAt && `Terakhir dikirim ke ${site} ${formatLocalStamp(sentAt)}.`
-  const reason = failureReasons[lastError ?? ''] ?? 'belum tersambung ke internet atau server sibuk'
+  const reason =
+    lastError === 'STORE_DELETED'
+      ? 'toko tidak aktif di server'
+      : 'belum tersambung ke internet atau server sibuk'
   return `Belum terkirim ke ${site} (${reason}). Dicoba lagi otomatis. Terakhir dicoba ${formatLocalStamp(failedAt)}.`
 }
 

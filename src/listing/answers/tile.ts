@@ -2,9 +2,11 @@ import { hasSeveralStoreLocations } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { listingLocationId } from '../../setup/branches'
+import { barrierTexts } from '../../shared/barriers'
 import { isIndonesiaCountry } from '../../shared/listing/regions'
 import { joinWithAmpersand } from '../../shared/text'
 import type { LocationRow } from '../profile'
+import { mapStandingOf } from '../push/standing'
 import { publicProfileEditDenial } from '../rights'
 import { loadLiveLocationRow } from '../save-profile'
 
@@ -12,15 +14,19 @@ import { loadLiveLocationRow } from '../save-profile'
 export function loadListingTile(context: ServiceContext) {
   const locationId = listingLocationId(context.db)
   if (!locationId || publicProfileEditDenial(context, locationId)) return null
+  const barrier = context.barrierTo('server')
+  if (barrier) return { locationId, isShown: false, status: barrierTexts[barrier.kind] }
   const row = loadLiveLocationRow(context.db, locationId)
   const prefix = hasSeveralStoreLocations(context.db) ? `Outlet ${row.name} · ` : ''
-  return { locationId, isListed: row.public_listed === 1, status: prefix + listingStatusText(row) }
+  const standing = row.public_listed === 1 ? mapStandingOf(context.db, locationId) : undefined
+  return { locationId, isShown: standing === 'SHOWN', status: prefix + listingStatusText(row, standing) }
 }
 
-function listingStatusText(row: LocationRow): string {
+function listingStatusText(row: LocationRow, standing: ReturnType<typeof mapStandingOf> | undefined): string {
   if (row.type === 'WAREHOUSE') return 'Gudang tidak tampil di peta'
   const isClosed = (row.temp_closed_until ?? '') >= nowIso().slice(0, 10)
-  if (row.public_listed === 1) return isClosed ? 'Tampil di peta · tutup sementara' : 'Tampil di peta Lumeka'
+  if (standing === 'SHOWN') return isClosed ? 'Tampil di peta · tutup sementara' : 'Tampil di peta Lumeka'
+  if (standing === 'WAITING') return 'Belum tampil di peta · akan tampil setelah terkirim'
   const regionIds = [
     row.region_id,
     row.city_id,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { saveSyncSettings } from '../../core/sync-settings'
+import { execute } from '../../core/database'
+import { saveSyncSettings, setSyncFlag } from '../../core/sync-settings'
 import { connect } from '../../testing/connected'
 import { moveClock } from '../../testing/group'
 import { Refusal } from '../../testing/server/routes'
@@ -23,7 +24,9 @@ async function aListedOutlet() {
     },
     /** As the editor does after saving, and the job of every minute. */
     publish: () => outlet.ask('listing', 'publish'),
-    status: async () => (await outlet.ask('listing', 'editor', outlet.id)).status,
+    /** The editor's card. */
+    status: async () => (await outlet.ask('listing', 'editor', outlet.id)).status!,
+    tile: async () => (await outlet.ask('listing', 'tile'))?.status,
   }
 }
 
@@ -34,6 +37,7 @@ test('a saved change goes at once; unchanged data wait seven days', async () => 
   expect(received).toHaveLength(1)
   expect(await status()).toEqual({
     url: 'https://lumeka.example/toko/kota-bandung/rt-05-griya-melati',
+    isHidden: false,
     warnings: ['Alamat belum diisi'],
     push: 'Terakhir dikirim ke lumeka.example 10/01/2025 09.00.',
   })
@@ -113,12 +117,12 @@ test('what is saved while a push is under way goes with the next one', async () 
   expect((await status()).url).toMatch(/\/kopi$/)
 })
 
-test('with synchronisation nothing is sent, and the card keeps all but the sentence about sending', async () => {
+test('with synchronisation nothing is sent, and no card waits for an answer', async () => {
   const { db, server, publish, pushAt, status } = await aListedOutlet()
   await publish()
   server.spoil('public-profile', new Refusal(409, 'USE_SYNC', 'Lewat sinkronisasi'))
   expect(await pushAt('2025-02-10')).toBe('CLOUD')
-  expect(await status()).toMatchObject({ url: expect.any(String), push: null })
+  expect(await status()).toBeNull()
 
   saveSyncSettings(db, { enabled: true })
   const calls = server.calls.length
@@ -126,10 +130,25 @@ test('with synchronisation nothing is sent, and the card keeps all but the sente
   expect(server.calls).toHaveLength(calls)
 })
 
-test('an outlet that leaves the map by synchronisation is no longer said to be on it', async () => {
-  const { db, publish, save, status } = await aListedOutlet()
+test('an outlet is said to be on the map only once the server has it and the directory shows it', async () => {
+  const { db, env, id, server, publish, pushAt, save, status, tile } = await aListedOutlet()
+  const [waits, shown] = ['Belum tampil di peta · akan tampil setelah terkirim', 'Tampil di peta Lumeka']
+  server.off = true
   await publish()
+  expect(await tile()).toBe(waits)
+  server.off = false
+  expect([await pushAt('2025-01-10T11:00'), await tile()]).toEqual(['SENT', shown])
+
+  const send = async () => Response.json({ results: [{ locationId: id, state: 'HIDDEN' }] })
+  Object.assign(env.apiAccess, { client: { timeoutMs: 1000, send } })
+  save({ name: 'Kopi' })
+  await publish()
+  expect([await tile(), (await status()).isHidden]).toEqual(['Belum tampil di peta', true])
+
   saveSyncSettings(db, { enabled: true })
-  save({ listed: false })
-  expect(await status()).toEqual({ url: null, warnings: [], push: null })
+  setSyncFlag(db, 'enabled', '1')
+  save({ name: 'Teh' })
+  expect(await tile()).toBe(waits)
+  execute(db, 'DELETE FROM sync_outbox')
+  expect(await tile()).toBe(shown)
 })

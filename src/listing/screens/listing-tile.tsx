@@ -12,12 +12,12 @@ const PublicProfileEditorScreen = lazy(() => import('./editor/editor-screen'))
 export function ListingStatusTile() {
   const tile = useAnswer('listing', 'tile')
   if (!tile) return null
-  const { locationId, isListed, status } = tile
+  const { locationId, isShown, status } = tile
   return (
     <RowGroup testId="profile-public-profile">
       <ListRow
-        icon={isListed ? <ListedIcon /> : <MapIcon />}
-        iconTone={isListed ? 'success' : 'neutral'}
+        icon={isShown ? <ListedIcon /> : <MapIcon />}
+        iconTone={isShown ? 'success' : 'neutral'}
         title="Tampil di aplikasi pelanggan"
         detail={status}
         wholeDetail

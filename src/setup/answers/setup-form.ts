@@ -5,6 +5,7 @@ import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
 import { loadDuesSettings } from '../../group/settings'
+import { AppIdentity } from '../../shared/identity'
 import { isGroupSetUp } from '../first-setup'
 
 const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
@@ -40,5 +41,8 @@ export function loadSetupForm(context: ServiceContext) {
     startMonth: proposedMonth,
     dueDay: loadDuesSettings(db).dueDay,
     maySetPayments: hasPermission(context, 'settings.manage'),
+    /** The sample looks regions up too. */
+    listsVillages: AppIdentity.current.apiBaseAddress !== '',
+    hasResidentPages: !context.barrierTo('server'),
   }
 }

@@ -32,6 +32,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
   const { form, change, field, takeFaults } = useForm(initial, 'setup')
   const [accepted, setAccepted] = useState(false)
   const [map, setMap] = useState(useAnswer('listing', 'mapStep'))
+  const { barrier } = useAnswer('sync', 'joinProgress')
   const create = useAction('setup', 'create', { done: message => message, failed: takeFaults })
 
   return (
@@ -66,7 +67,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
         <PhoneField
           {...field('ownerPhone')}
           label="No. HP pemilik (opsional)"
-          help="Untuk Akun Lumeka. Login tetap dengan PIN."
+          help={barrier ? undefined : 'Untuk Akun Lumeka. Login tetap dengan PIN.'}
         />
 
         <SetupSummary />

@@ -75,7 +75,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
             capitalize="words"
             testId="setup-address"
           />
-          <SetupPlace value={where} onChange={setWhere} />
+          <SetupPlace value={where} onChange={setWhere} listsVillages={offer.listsVillages} />
         </>
       ),
     },
@@ -121,7 +121,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
           <ListRow
             icon={<QrCodeIcon />}
             title="Rekening & QRIS kelompok"
-            detail="Ditulis di tagihan WA dan tautan warga. Uang langsung masuk ke rekening kelompok."
+            detail={`Ditulis di tagihan WA${offer.hasResidentPages ? ' dan tautan warga' : ''}. Uang langsung masuk ke rekening kelompok.`}
             wholeDetail
             onClick={() => push(() => <PaymentSettingsScreen />)}
             testId="setup-payment"

@@ -20,9 +20,11 @@ export const placeText = ({ village, region }: TypedPlace): string =>
 export function SetupPlace({
   value,
   onChange,
+  listsVillages,
 }: {
   value: TypedPlace
   onChange: (value: TypedPlace) => void
+  listsVillages: boolean
 }) {
   const district = value.region?.area
   async function pickFromList() {
@@ -44,7 +46,7 @@ export function SetupPlace({
         capitalize="words"
         testId="setup-area"
       />
-      {district && (
+      {district && listsVillages && (
         <Button variant="text" icon={<ListIcon />} onClick={pickFromList} testId="setup-area-pick">
           Pilih kelurahan dari daftar
         </Button>

@@ -94,14 +94,15 @@ function placeLineOf(form: ProfileForm): string {
 }
 
 /** What the directory has answered, and how the last push went. */
-export function ListingStatusCard({ editor, seed }: EditorProps) {
-  const { url, warnings, push } = seed.status
-  if (!editor.form.listed && !seed.isListed && !url) return null
+export function ListingStatusCard({ editor, seed: { status, isListed } }: EditorProps) {
+  if (!status || (!editor.form.listed && !isListed && !status.url)) return null
+  const { url, isHidden, warnings, push } = status
+  const notYet = `Belum tampil di ${site}${isHidden ? '' : ' · akan tampil setelah terkirim'}`
   return (
     <NoticeCard
       tone={url ? 'success' : 'info'}
       icon={url ? undefined : <ClockIcon />}
-      title={url ? `Tampil di ${site}` : `Belum tampil di ${site} · akan tampil setelah terkirim`}
+      title={url ? `Tampil di ${site}` : notYet}
       testId="pp-status"
       action={
         url && (

@@ -8,12 +8,14 @@ import { useForm } from '../../../page/fields/form'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { Text } from '../../../page/layout/text'
+import { BarrierNotice } from '../../../page/rows/barrier-notice'
 import type { Close } from '../../../page/stack/stack'
 import { AppError } from '../../../shared/errors'
 import { entryOfGpsFix } from '../../../shared/listing/map-point'
 import type { ProfileForm } from '../../editor-form'
 import type { ProfileField } from '../../validation'
 import { CustomerCardPreview, FirstPublicationReviewBanner, ListingStatusCard, ListingSwitch } from './cards'
+import type { EditorProps } from './editor'
 import { MoreFields, moreFields } from './more-fields'
 import { PendingPointCard } from './pending-point-card'
 import { PriceList } from './price-list'
@@ -24,9 +26,20 @@ interface EditorScreenProps {
   close: Close<void>
 }
 
+const page = { title: 'Tampil di aplikasi pelanggan', testId: 'pp-list' }
+
+export default function PublicProfileEditorScreen(props: EditorScreenProps) {
+  const seed = useAnswer('listing', 'editor', props.locationId)
+  if (!seed.barrier) return <PublicProfileEditor {...props} seed={seed} />
+  return (
+    <PageFrame {...page}>
+      <BarrierNotice barrier={seed.barrier} />
+    </PageFrame>
+  )
+}
+
 /** Whether an outlet is on the map, and what the directory says of it. Only the prices are stored before "Simpan". */
-export default function PublicProfileEditorScreen({ locationId, close }: EditorScreenProps) {
-  const seed = useAnswer('listing', 'editor', locationId)
+function PublicProfileEditor({ locationId, close, seed }: EditorScreenProps & Pick<EditorProps, 'seed'>) {
   const editor = useForm<ProfileForm, ProfileField>(seed.form, 'pp')
   const [moreOpen, setMoreOpen] = useState(false)
   const parts = { editor, seed }
@@ -50,8 +63,7 @@ export default function PublicProfileEditorScreen({ locationId, close }: EditorS
 
   return (
     <PageFrame
-      title="Tampil di aplikasi pelanggan"
-      testId="pp-list"
+      {...page}
       bottom={
         <MainAction
           icon={<SaveIcon />}
