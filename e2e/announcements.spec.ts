@@ -1,15 +1,18 @@
 import { expect, test as withoutServer } from '@playwright/test'
-import { createGroup, owner, setUpHouses, switchSyncOn, typePin } from './steps'
+import { createGroup, owner, setUpHouses, typePin } from './steps'
 import { test } from './with-server'
 
 test('an emergency goes out, and its notification leads to who needs help', async ({ page, server }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 4, B: 2 })
-  await switchSyncOn(page)
-  await page.goBack()
 
   await page.getByTestId('home-announce').click()
   await page.getByTestId('ann-new').click()
+  await page.getByTestId('barrier-sync').click()
+  await page.getByTestId('sync-on').click()
+  await expect(page.getByTestId('sync-device')).toContainText('A1')
+  await page.goBack()
+  await expect(page.getByTestId('ann-barrier')).toHaveCount(0)
   await page.getByTestId('ann-tpl-BANJIR').click()
   await page.getByTestId('ann-mode-BLOK').click()
   await page.getByTestId('ann-block-A').click()
@@ -61,5 +64,5 @@ withoutServer('a death notice leads to a collection for the family', async ({ pa
   await page.getByTestId('duka-ok').click()
   await expect(page.getByRole('heading', { name: 'Santunan duka keluarga Pak Harun' })).toBeVisible()
   await page.goBack()
-  await expect(page.getByTestId('ack-count')).toHaveText('2 belum dibuka · 0 sudah dibuka')
+  await expect(page.getByTestId('ack-count')).toHaveText('2 penerima')
 })

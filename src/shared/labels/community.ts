@@ -72,7 +72,10 @@ export const emergencyDisclaimer = 'Fitur ini membantu kabar. Aplikasi tidak men
 export const announce = {
   /** How long an announcement shows when the officer gives no end. */
   endsHours: { INFO: 168, PENTING: 72, DARURAT: 24 },
+  onlyByWhatsApp: 'Warga hanya menerima kabar ini lewat WhatsApp.',
   offlineNote: 'Tersimpan di HP ini. Warga menerima pengumuman sesudah HP ini tersambung internet.',
+  /** In the templates of emergencies. The two buttons stand on the residents' pages. */
+  askForAnswer: ' Tekan Saya aman atau Saya butuh bantuan.',
   waEmergencyLine: 'Tekan "Saya aman" atau "Saya butuh bantuan" di tautan vivov masing-masing.',
   answered: {
     AMAN: 'Aman',

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { execute, insertRow } from '../../../core/database'
 import { newId } from '../../../core/ids'
+import { putSetting } from '../../../core/settings'
+import { saveSyncSettings } from '../../../core/sync-settings'
+import { PUBLIC_BASE_SETTING } from '../../../group/resident-links'
 import { saveDuesSettings } from '../../../group/settings'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock } from '../../../testing/group'
@@ -97,13 +100,13 @@ test('a collector may only raise and end an emergency, and only where the group 
 })
 
 test("what happens now gets the hour of the group's zone, a meeting that of the writer", async () => {
-  const { db } = await aGroup()
+  const { context, db } = await aGroup()
   moveClock('2025-03-01T23:30:00Z')
   saveDuesSettings(db, { zone: 'WIT' })
-  expect(quickEmergencyAnnouncement(db, 'LISTRIK_AIR').body).toBe(
+  expect(quickEmergencyAnnouncement(context, 'LISTRIK_AIR').body).toBe(
     '{layanan} mati di lingkungan kita mulai 08.30, perkiraan nyala lagi belum diketahui.',
   )
-  expect(quickEmergencyAnnouncement(db, 'RAPAT').body).toContain('hari {hari}, {tanggal} jam {jam} di')
+  expect(quickEmergencyAnnouncement(context, 'RAPAT').body).toContain('hari {hari}, {tanggal} jam {jam} di')
 })
 
 test('an empty house is a recipient only when it is named', async () => {
@@ -138,7 +141,7 @@ test('who needs help stands first, and the last answer counts', async () => {
 })
 
 test('the houses without an answer are written to one by one, by a collector only in his blocks', async () => {
-  const { context, db, as, idOf, reply } = await aNeighbourhood()
+  const { context, as, idOf, reply } = await aNeighbourhood()
   const [a1, b1] = [idOf('A-1'), idOf('B-1')]
   const id = createAnnouncement(context, {
     ...flood,
@@ -156,9 +159,21 @@ test('the houses without an answer are written to one by one, by a collector onl
   expect(nextNoReplyMessage(as('PETUGAS'), id, [a1])).toBeUndefined()
   const callable = loadAnnouncementDetail(as('PETUGAS'), id).replies.filter(({ canCall }) => canCall)
   expect(callable.map(({ code }) => code)).toEqual(['A-1', 'A-2'])
-  expect(announcementGroupText(db, loadAnnouncement(db, id))).toMatch(
-    /^DARURAT .+: Banjir\nAir naik.\nTekan "Saya aman"/,
-  )
+})
+
+test('only where residents have their pages does a text send them there', async () => {
+  const { context, db, idOf } = await aNeighbourhood()
+  const id = createAnnouncement(context, { ...flood, target: { mode: 'RUMAH', members: [idOf('A-1')] } })
+  execute(db, "UPDATE vivov_members SET track_code = 'x'")
+  const texts = () => [
+    quickEmergencyAnnouncement(context, 'BANJIR').body,
+    announcementGroupText(context, loadAnnouncement(db, id)),
+    nextNoReplyMessage(context, id, [])?.text,
+  ]
+  for (const text of texts()) expect(text).not.toMatch(/Tekan|tautan/)
+  saveSyncSettings(db, { enabled: true })
+  putSetting(db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, '')
+  for (const text of texts()) expect(text).toMatch(/Tekan "?Saya aman/)
 })
 
 test('a death notice leads to a voluntary collection for two weeks', async () => {

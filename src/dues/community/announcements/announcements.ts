@@ -168,13 +168,14 @@ const cleanAnnouncementText = (text: string, maxLength: number): string | null =
   text.trim().replace(/[<>]/g, '').slice(0, maxLength) || null
 
 /** A template with what can be said without asking; its other gaps stay for the writer. */
-export function quickEmergencyAnnouncement(db: AppDatabase, code: string): AnnouncementDraft {
+export function quickEmergencyAnnouncement(context: ServiceContext, code: string): AnnouncementDraft {
   const template = announcementTemplates.find(template => template.code === code)
   if (!template) throw newNotFoundError('Templat')
-  const clock = wallClockInZone(appClock(), loadDuesSettings(db).zone)
+  const clock = wallClockInZone(appClock(), loadDuesSettings(context.db).zone)
   const now = `${padTwo(clock.getUTCHours())}.${padTwo(clock.getUTCMinutes())}`
   const isPlanned = template.body.includes('{hari}') // its hour belongs to a day that only the writer knows
-  const body = template.body
+  const asksForAnswer = !context.barrierTo('sync')
+  const body = (asksForAnswer ? template.body : template.body.replace(announce.askForAnswer, ''))
     .replaceAll('{lokasi}', 'lingkungan kita')
     .replaceAll('{jam}', isPlanned ? '{jam}' : now)
     .replaceAll('{perkiraan}', 'belum diketahui')

@@ -1,4 +1,3 @@
-import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
 import { requireServedBlock, servedBlocks } from '../../../group/collector-blocks'
@@ -43,17 +42,18 @@ export function nextNoReplyMessage(
     member && {
       memberId: member.id,
       phone: member.contactPhone,
-      text: personalText(db, announcement, member),
+      text: personalText(context, announcement, member),
     }
   )
 }
 
 function personalText(
-  db: AppDatabase,
+  context: ServiceContext,
   { level, title, body }: VivovAnnouncement,
   member: VivovMember,
 ): string {
-  const link = memberLinkById(db, member.id)
+  const { db } = context
+  const link = context.barrierTo('sync') ? undefined : memberLinkById(db, member.id)
   const [kind, request] =
     level === 'DARURAT'
       ? [
@@ -70,11 +70,14 @@ const salutation = (name: string | null): string =>
   !name || name.startsWith('Warga ') ? 'Bapak/Ibu' : name.split(' ').slice(0, 2).join(' ')
 
 /** For the residents' group chat. */
-export const announcementGroupText = (db: AppDatabase, { level, title, body }: VivovAnnouncement): string =>
+export const announcementGroupText = (
+  { db, barrierTo }: ServiceContext,
+  { level, title, body }: VivovAnnouncement,
+): string =>
   asLines(
     `${level === 'INFO' ? 'Info' : level} ${businessName(db)}: ${title}`,
     body,
-    level === 'DARURAT' ? announce.waEmergencyLine : undefined,
+    level === 'DARURAT' && !barrierTo('sync') ? announce.waEmergencyLine : undefined,
   )
 
 const asLines = (...lines: (string | undefined)[]): string => lines.filter(Boolean).join('\n')

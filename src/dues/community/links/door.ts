@@ -27,7 +27,13 @@ export const links = {
 
   inbox: read(context => {
     requireLinkReviewPermission(context)
-    return { requests: loadLinkRequestInbox(context.db), memberKind: currentMemberKind(context.db) }
+    return {
+      requests: loadLinkRequestInbox(context.db),
+      memberKind: currentMemberKind(context.db),
+      barrier: context.barrierTo('sync'),
+      /** Pictures that were sent before can still be fetched while synchronisation is off. */
+      noServer: context.barrierTo('server'),
+    }
   }),
   file: read.open((env, fileId: string) => {
     requireLinkReviewPermission(requireServiceContext(env))

@@ -1,6 +1,7 @@
-import { queryAll, queryOne } from '../../../../core/database'
+import { queryAll } from '../../../../core/database'
 import { requireStoreLocationId } from '../../../../core/device-location'
 import type { ServiceContext } from '../../../../core/service-context'
+import { waitsInOutbox } from '../../../../core/sync-settings'
 import { servedBlocks } from '../../../../group/collector-blocks'
 import { groupKindWords } from '../../../../group/group-kind'
 import { announcementLevels, announcementTemplates } from '../../../../shared/labels/community'
@@ -12,7 +13,7 @@ import {
   requireAnnouncer,
 } from '../announcements'
 import { announcementGroupText, canFollowUp } from '../follow-up'
-import { announcementRecipients, announcementResponses, countReplies } from '../replies'
+import { announcementRecipients, announcementResponses, countReplies, type RecipientReply } from '../replies'
 
 export const loadAnnouncementList = (context: ServiceContext) => ({
   announcements: listVivovAnnouncements(context.db).map(({ id, level, title, isActive }) => ({
@@ -22,16 +23,23 @@ export const loadAnnouncementList = (context: ServiceContext) => ({
     isActive,
   })),
   canPost: canPostAnnouncement(context, 'DARURAT'),
+  barrier: context.barrierTo('sync'),
 })
 
 /** Plain news doesn't crowd the home. */
-export const loadAnnouncementCards = ({ db }: ServiceContext) =>
-  listVivovAnnouncements(db, { activeOnly: true })
+export const loadAnnouncementCards = (context: ServiceContext) =>
+  listVivovAnnouncements(context.db, { activeOnly: true })
     .filter(({ level }) => level !== 'INFO')
     .map(announcement => {
       const { id, level, title } = announcement
-      return { id, level, title, unanswered: countReplies(announcementResponses(db, announcement), 'NONE') }
+      const replies = announcementResponses(context.db, announcement)
+      const unanswered = awaitsReplies(context, replies) ? countReplies(replies, 'NONE') : undefined
+      return { id, level, title, unanswered }
     })
+
+/** Where residents can't answer, "not yet answered" would blame them. What came before that is still told. */
+const awaitsReplies = (context: ServiceContext, replies: readonly RecipientReply[]): boolean =>
+  !context.barrierTo('sync') || replies.some(({ state }) => state !== 'NONE')
 
 export function loadAnnouncementForm(context: ServiceContext) {
   requireAnnouncer(context, 'DARURAT')
@@ -47,13 +55,14 @@ export function loadAnnouncementForm(context: ServiceContext) {
     levels: announcementLevels.filter(({ code }) => canPostAnnouncement(context, code)),
     templates: announcementTemplates
       .filter(({ level }) => canPostAnnouncement(context, level))
-      .map(({ code }) => ({ code, ...quickEmergencyAnnouncement(db, code) })),
+      .map(({ code }) => ({ code, ...quickEmergencyAnnouncement(context, code) })),
     recipients: recipients.length,
     blocks: blocks.map(({ block }) => ({
       block,
       recipients: recipients.filter(member => member.block?.toUpperCase() === block).length,
     })),
     memberWord: groupKindWords(db).member.toLowerCase(),
+    barrier: context.barrierTo('sync'),
   }
 }
 
@@ -64,24 +73,22 @@ export function loadAnnouncementDetail(context: ServiceContext, id: string) {
   const replies = announcementResponses(db, announcement)
   const followsUp = canFollowUp(context)
   const isServed = servedBlocks(context)
-  const unsent = queryOne(
-    db,
-    "SELECT 1 FROM sync_outbox WHERE table_name = 'vivov_announcements' AND row_id = ?",
-    [id],
-  )
+  const barrier = context.barrierTo('sync')
   return {
     level,
     title,
     body,
     isActive,
-    waitsInOutbox: unsent !== undefined,
-    groupText: announcementGroupText(db, announcement),
+    barrier,
+    waitsInOutbox: !barrier && waitsInOutbox(db, 'vivov_announcements', id),
+    groupText: announcementGroupText(context, announcement),
     replies: replies.map(({ member, state }) => ({
       memberId: member.id,
       code: member.code,
       state,
       canCall: followsUp && isServed(member.block),
     })),
+    awaitsReplies: awaitsReplies(context, replies),
     counts: {
       help: countReplies(replies, 'HELP'),
       none: countReplies(replies, 'NONE'),

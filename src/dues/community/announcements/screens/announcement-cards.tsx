@@ -40,7 +40,7 @@ export const ActiveAnnouncementCards = ({ cards }: { cards: ReturnType<typeof lo
       key={card.id}
       {...card}
       isActive
-      detail={`${unanswered} belum menjawab`}
+      detail={unanswered === undefined ? 'Masih berlaku' : `${unanswered} belum menjawab`}
       testId={`home-ann-${card.id}`}
     />
   ))

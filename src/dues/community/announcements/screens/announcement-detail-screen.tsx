@@ -15,6 +15,7 @@ import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Heading, Note, Text } from '../../../../page/layout/text'
 import { showInfoSnackbar } from '../../../../page/messages/messages'
+import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { NoticeCard } from '../../../../page/rows/notice-card'
@@ -24,6 +25,7 @@ import { openAddress, openWhatsAppChat } from '../../../../page/sharing'
 import { push } from '../../../../page/stack/stack'
 import { announce, announcementLevels, emergencyDisclaimer } from '../../../../shared/labels/community'
 import { labelOf } from '../../../../shared/labels/label-of'
+import { openSync } from '../../../../sync/screens/sync-screen'
 import { CondolenceButton } from './condolence-button'
 
 type Detail = Answer<'announcements', 'detail'>
@@ -39,7 +41,7 @@ export function AnnouncementDetailScreen({
   justSent?: boolean
 }) {
   const detail = useAnswer('announcements', 'detail', announcementId)
-  const { level, title, body, replies } = detail
+  const { level, title, body, replies, barrier } = detail
   const isEmergency = level === 'DARURAT'
   const isAlarm = isEmergency && detail.isActive
   const close = useAction('announcements', 'close', {
@@ -55,9 +57,10 @@ export function AnnouncementDetailScreen({
       {isEmergency ? 'Keadaan sudah aman, tutup DARURAT' : 'Tutup pengumuman'}
     </MainAction>
   )
+  const afterwards = barrier ? 'Kirim lewat WhatsApp' : 'Sesudah dikirim'
   return (
     <PageFrame
-      title={justSent ? 'Sesudah dikirim' : labelOf(announcementLevels, level)}
+      title={justSent ? afterwards : labelOf(announcementLevels, level)}
       testId="ann-detail"
       bottom={!justSent && closeButton}
     >
@@ -67,6 +70,15 @@ export function AnnouncementDetailScreen({
           {body && <Text>{body}</Text>}
         </RowBlock>
       </RowGroup>
+      {barrier && detail.isActive && (
+        <BarrierNotice
+          barrier={barrier}
+          title={announce.onlyByWhatsApp}
+          urgent={isEmergency}
+          onSwitchOn={openSync}
+          testId="ack-barrier"
+        />
+      )}
       {detail.waitsInOutbox && (
         <NoticeCard tone="warning" icon={<UploadIcon />} testId="ack-offline">
           {announce.offlineNote}
@@ -94,7 +106,9 @@ export function AnnouncementDetailScreen({
   )
 }
 
-function countLine({ level, replies, counts: { help, none, safe, opened } }: Detail): string {
+function countLine({ level, replies, awaitsReplies, counts }: Detail): string {
+  const { help, none, safe, opened } = counts
+  if (!awaitsReplies) return `${replies.length} penerima`
   if (level === 'DARURAT') return `${help} butuh bantuan · ${none} belum menjawab · ${safe} aman`
   return level === 'PENTING' ? `${none} belum dibuka · ${opened} sudah dibuka` : `${replies.length} menerima`
 }
@@ -107,14 +121,21 @@ const replyLooks = {
   OPENED: { icon: <AnsweredIcon />, tone: 'success', label: answered.DIBUKA },
 } as const
 
-function replyRow({ memberId, code, state, canCall }: Detail['replies'][number], { level }: Detail) {
+function replyRow(reply: Detail['replies'][number], { level, awaitsReplies }: Detail) {
+  const { memberId, code, state, canCall } = reply
   const { icon, tone, label } = replyLooks[state]
-  const row = { icon, iconTone: tone, title: code, titleTone: 'strong', testId: `ack-row-${code}` } as const
+  const row = {
+    icon: awaitsReplies ? icon : undefined,
+    iconTone: tone,
+    title: code,
+    titleTone: 'strong',
+    testId: `ack-row-${code}`,
+  } as const
   if (level === 'INFO') return <ListRow {...row} />
   return (
     <ListRow
       {...row}
-      detail={state === 'HELP' ? undefined : label}
+      detail={awaitsReplies && state !== 'HELP' ? label : undefined}
       trailing={state === 'HELP' && <StatusChip tone="error" label={label} />}
       action={
         canCall && (

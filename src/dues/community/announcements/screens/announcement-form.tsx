@@ -7,9 +7,11 @@ import { TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Note, Text } from '../../../../page/layout/text'
+import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { replace } from '../../../../page/stack/stack'
 import { announce, emergencyDisclaimer } from '../../../../shared/labels/community'
+import { openSync } from '../../../../sync/screens/sync-screen'
 import type { AnnouncementDraft } from '../announcements'
 import { AnnouncementDetailScreen } from './announcement-detail-screen'
 
@@ -24,8 +26,14 @@ const confirmEmergency = () =>
     confirmTestId: 'ann-confirm',
   })
 
+const confirmEmergencyByHand = () =>
+  confirmDialog('Kirim DARURAT lewat WhatsApp?', 'Lanjut', {
+    body: `Aplikasi tidak mengabari siapa pun. Sesudah ini, kirim sendiri ke warga lewat WhatsApp. ${emergencyDisclaimer}`,
+    confirmTestId: 'ann-confirm',
+  })
+
 export function AnnouncementForm() {
-  const { levels, templates, blocks, recipients, memberWord } = useAnswer('announcements', 'form')
+  const { levels, templates, blocks, recipients, memberWord, barrier } = useAnswer('announcements', 'form')
   const [draft, setDraft] = useState<AnnouncementDraft>({ title: '', body: '', level: 'INFO' })
   const [mode, setMode] = useState<'SEMUA' | 'BLOK'>('SEMUA')
   const [chosenBlocks, setChosenBlocks] = useState<string[]>([])
@@ -40,7 +48,8 @@ export function AnnouncementForm() {
   )
 
   async function send() {
-    if (isEmergency && !(await confirmEmergency())) return
+    const confirm = barrier ? confirmEmergencyByHand : confirmEmergency
+    if (isEmergency && !(await confirm())) return
     create({ ...draft, target: mode === 'BLOK' ? { mode, blocks: [...chosenBlocks].sort() } : { mode } })
   }
 
@@ -50,10 +59,19 @@ export function AnnouncementForm() {
       testId="ann-form"
       bottom={
         <MainAction icon={<SendIcon />} busy={create.busy} onClick={send} testId="ann-send">
-          {isEmergency ? 'Kirim DARURAT' : 'Kirim'}
+          {barrier ? 'Lanjut ke WhatsApp' : isEmergency ? 'Kirim DARURAT' : 'Kirim'}
         </MainAction>
       }
     >
+      {barrier && (
+        <BarrierNotice
+          barrier={barrier}
+          title={announce.onlyByWhatsApp}
+          urgent={isEmergency}
+          onSwitchOn={openSync}
+          testId="ann-barrier"
+        />
+      )}
       <SectionHeader title="Templat" />
       <ChoiceChipRow
         label="Templat"
@@ -103,9 +121,10 @@ export function AnnouncementForm() {
         />
       )}
       <Text testId="ann-recipients">
-        {mode === 'BLOK' ? inChosenBlocks : recipients} {memberWord} menerima. Rumah kosong tidak ikut.
+        {mode === 'BLOK' ? inChosenBlocks : recipients} {memberWord} {barrier ? 'dituju' : 'menerima'}. Rumah
+        kosong tidak ikut.
       </Text>
-      <Note>{announce.offlineNote}</Note>
+      {!barrier && <Note>{announce.offlineNote}</Note>}
     </PageFrame>
   )
 }

@@ -9,7 +9,8 @@ import { AnnouncementCard } from './announcement-cards'
 import { AnnouncementForm } from './announcement-form'
 
 export function AnnouncementsScreen() {
-  const { announcements, canPost } = useAnswer('announcements', 'list')
+  const { announcements, canPost, barrier } = useAnswer('announcements', 'list')
+  const stillActive = barrier ? 'Masih berlaku' : 'Masih tampil di tautan warga'
   return (
     <PageFrame
       title="Pengumuman"
@@ -36,7 +37,7 @@ export function AnnouncementsScreen() {
         <AnnouncementCard
           key={announcement.id}
           {...announcement}
-          detail={announcement.isActive ? 'Masih tampil di tautan warga' : 'Sudah selesai'}
+          detail={announcement.isActive ? stillActive : 'Sudah selesai'}
           testId={`ann-${announcement.id}`}
         />
       ))}

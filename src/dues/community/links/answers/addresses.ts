@@ -1,6 +1,6 @@
 import { hasPermission, type ServiceContext } from '../../../../core/service-context'
 import { communityShortName } from '../../../../group/group-name'
-import { memberLinkById, publicReportLink, residentLinksActive } from '../../../../group/resident-links'
+import { memberLinkById, publicReportLink } from '../../../../group/resident-links'
 import { canManageVivov, canSeePayerNames, canSeePayerPhones } from '../../../../group/rights'
 import { loadDuesSettings } from '../../../../group/settings'
 import type { VivovMember } from '../../../members/members'
@@ -11,8 +11,9 @@ export function loadMemberLink(context: ServiceContext, member: VivovMember) {
   const { db } = context
   const canRotate = canManageVivov(context)
   if (!canRotate && !hasPermission(context, 'sales.checkout')) return undefined
+  if (context.barrierTo('server')) return undefined
   return {
-    isLive: residentLinksActive(db),
+    barrier: context.barrierTo('sync'),
     address: memberLinkById(db, member.id),
     code: member.code,
     name: canSeePayerNames(context) ? member.contactName : '',
@@ -31,7 +32,7 @@ export function loadLinkSettings(context: ServiceContext) {
     showPaidHouses: settings.reportShowPaid,
   }
   return {
-    isLive: residentLinksActive(db),
+    barrier: context.barrierTo('sync'),
     address: publicReportLink(db),
     groupName: communityShortName(db),
     contact,

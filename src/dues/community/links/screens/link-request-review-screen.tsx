@@ -12,6 +12,7 @@ import { Heading, Text } from '../../../../page/layout/text'
 import { showErrorSnackbar } from '../../../../page/messages/messages'
 import { PagePhoto } from '../../../../page/photos/photo'
 import type { PhotoBytes } from '../../../../page/photos/photo-url'
+import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { EmptyState, EmptyStateText } from '../../../../page/rows/empty-state'
 import { NoticeCard } from '../../../../page/rows/notice-card'
 import type { Close } from '../../../../page/stack/stack'
@@ -23,7 +24,7 @@ import type { WaitingLinkRequest } from '../inbox'
 
 /** One request: the officer compares it with the bank's statement, and accepts what really arrived or rejects it. */
 export function LinkRequestReviewScreen({ requestId, close }: { requestId: string; close: Close<void> }) {
-  const { requests, memberKind } = useAnswer('links', 'inbox')
+  const { requests, memberKind, noServer } = useAnswer('links', 'inbox')
   const request = requests.find(({ id }) => id === requestId)
   const [amount, setAmount] = useState(request?.amount ?? 0)
   if (!request)
@@ -61,9 +62,11 @@ export function LinkRequestReviewScreen({ requestId, close }: { requestId: strin
         <Heading size="large">{`${memberKind === 'RUMAH' ? 'Rumah' : 'Anggota'} ${memberCode}`}</Heading>
         <RequestFacts {...request} />
       </div>
-      {fileIds.map(id => (
-        <SentPicture key={id} fileId={id} />
-      ))}
+      {noServer ? (
+        <BarrierNotice barrier={noServer} title="Foto dari warga tidak bisa diambil." />
+      ) : (
+        fileIds.map(id => <SentPicture key={id} fileId={id} />)
+      )}
     </PageFrame>
   )
 }

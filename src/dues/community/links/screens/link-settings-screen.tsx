@@ -12,22 +12,41 @@ import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Card } from '../../../../page/layout/stacks'
 import { Note, Text } from '../../../../page/layout/text'
+import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { openAddress, shareText } from '../../../../page/sharing'
 import { type Close, push } from '../../../../page/stack/stack'
 import { linkTexts } from '../../../../shared/labels/community'
+import { SyncFirst } from './sync-first'
 
 export const openLinkSettings = () => push<void>(close => <LinkSettingsScreen close={close} />)
+
+type Settings = Answer<'links', 'settings'>
+
+const page = { title: 'Tautan warga & laporan kas', testId: 'link-settings' }
 
 /** The address of the public cash report, and what the residents' pages show of the group. */
 export function LinkSettingsScreen({ close }: { close: Close<void> }) {
   const stored = useAnswer('links', 'settings')
+  const { barrier } = stored
+  if (!barrier || barrier.kind === 'SYNC_OFF') return <LinkSettings stored={stored} close={close} />
+  return (
+    <PageFrame {...page}>
+      <BarrierNotice barrier={barrier} />
+    </PageFrame>
+  )
+}
+
+function LinkSettings({ stored, close }: { stored: Settings; close: Close<void> }) {
   const [form, setForm] = useState(stored.contact)
   const save = useAction('links', 'saveContact', {
     done: 'Tersimpan. Tampil di tautan setelah sinkron.',
     then: () => close(),
   })
-  useEffect(() => actQuietly('links', 'ensureReportCode'), [])
+  const hasPages = !stored.barrier
+  useEffect(() => {
+    if (hasPages) actQuietly('links', 'ensureReportCode')
+  }, [hasPages])
   const field = <Name extends keyof typeof form>(name: Name) => ({
     value: form[name],
     onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
@@ -35,8 +54,7 @@ export function LinkSettingsScreen({ close }: { close: Close<void> }) {
   })
   return (
     <PageFrame
-      title="Tautan warga & laporan kas"
-      testId="link-settings"
+      {...page}
       bottom={
         stored.mayChange && (
           <MainAction busy={save.busy} onClick={() => save(form)} testId="link-save">
@@ -77,18 +95,17 @@ export function LinkSettingsScreen({ close }: { close: Close<void> }) {
   )
 }
 
-function ReportAddress({ isLive, address, groupName, mayChange }: Answer<'links', 'settings'>) {
+function ReportAddress({ barrier, address, groupName, mayChange }: Settings) {
   const rotate = useAction('links', 'rotateReport', { done: 'Alamat laporan kas diganti' })
   const askToRotate = async () => {
     const body = linkTexts.reportRotateNote
     if (await confirmDialog('Ganti alamat laporan kas?', 'Ganti', { body })) await rotate()
   }
   const share = () => shareText(`Laporan kas ${groupName} bisa dilihat di ${address}`)
+  if (barrier) return <SyncFirst barrier={barrier} testId="kas-url" />
   return (
     <Card>
-      <Text testId="kas-url">
-        {isLive ? (address ?? 'Alamat laporan kas muncul setelah sinkron pertama.') : linkTexts.syncFirst}
-      </Text>
+      <Text testId="kas-url">{address ?? 'Alamat laporan kas muncul setelah sinkron pertama.'}</Text>
       <Note>
         Halaman ini hanya berisi laporan yang sudah diterbitkan. Rumah yang belum bayar tidak pernah tampil.
       </Note>

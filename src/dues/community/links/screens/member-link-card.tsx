@@ -8,6 +8,7 @@ import { Card } from '../../../../page/layout/stacks'
 import { Text } from '../../../../page/layout/text'
 import { openWhatsAppChat } from '../../../../page/sharing'
 import { linkTexts } from '../../../../shared/labels/community'
+import { SyncFirst } from './sync-first'
 
 interface MemberLinkCardProps {
   memberId: string
@@ -16,16 +17,17 @@ interface MemberLinkCardProps {
 
 /** The address of one member's own page, and the ways to hand it over. */
 export function MemberLinkCard({ memberId, link }: MemberLinkCardProps) {
-  const { isLive, address, code, name, phone, canRotate } = link
+  const { barrier, address, code, name, phone, canRotate } = link
   const rotate = useAction('links', 'rotateMember', { done: 'Tautan diganti' })
   const askToRotate = async () => {
     if (await confirmDialog('Ganti tautan?', 'Ganti', { body: linkTexts.rotateNote })) await rotate(memberId)
   }
   const message = `Halo ${name}, ini tautan ${code} untuk melihat tagihan, kuitansi, dan laporan kas: ${address}`
+  if (barrier) return <SyncFirst barrier={barrier} testId="member-link-text" />
   return (
     <Card title="Tautan warga" testId="member-link">
       <Text tone={address ? undefined : 'muted'} testId="member-link-text">
-        {isLive ? (address ?? 'Alamat tautan muncul setelah sinkron pertama.') : linkTexts.syncFirst}
+        {address ?? 'Alamat tautan muncul setelah sinkron pertama.'}
       </Text>
       {address && (
         <ButtonRow>
