@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { createGroup } from './steps'
+import { test as withServer } from './with-server'
 
 interface Spoilt {
   /** Feature and entry: "setup.preset". */
@@ -116,7 +117,7 @@ test('a question that is refused when asked again shows that, and not its old an
   await expect(page.getByRole('button')).toHaveText(['Kembali'])
 })
 
-test('a slow sign-in whose page was left replaces no other page', async ({ page }) => {
+withServer('a slow sign-in whose page was left replaces no other page', async ({ page }) => {
   await page.addInitScript(() => {
     window.Worker = class extends Worker {
       override postMessage(message: { ask?: { id: number; feature: string; entry: string } }) {

@@ -52,6 +52,7 @@ export function loadRoleEditor(context: ServiceContext, roleId?: string) {
     fixedPosition: role && isPosition(role.systemRole) ? positionLabel(role.position) : undefined,
     positions: pickablePositions.map(({ code }) => ({ code, label: positionLabel(code) })),
     givesOnlyOwnRights: !isOwner,
+    hasServer: !context.barrierTo('server'),
     rights: allPermissions.map(key => ({
       key,
       label: permissionLabels[key],

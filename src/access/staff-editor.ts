@@ -60,6 +60,7 @@ export function loadStaffEditor(context: ServiceContext, staffId?: string) {
     outlets: outlets.map(({ id, name, code }) => ({ id, name, code })),
     hasSeveralOutlets: hasSeveralOutlets(db),
     mayGiveAllOutlets: actor.locationScope === undefined,
+    hasServer: !context.barrierTo('server'),
   }
 }
 

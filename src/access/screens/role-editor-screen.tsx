@@ -39,7 +39,7 @@ export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
         <SelectField
           label="Jabatan"
           hint="Pilih jabatan"
-          help="Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Lumeka."
+          help={`Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)).${role.hasServer ? ' Jabatan ini yang tampil di Akun Lumeka.' : ''}`}
           options={role.positions.map(({ code, label }) => ({ value: code, label }))}
           value={position}
           onChange={setPosition}

@@ -62,7 +62,7 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
       <PhoneField
         {...field('phone')}
         label="No. HP (opsional)"
-        help="Untuk Akun Lumeka staf. Login tetap dengan PIN."
+        help={editor.hasServer ? 'Untuk Akun Lumeka staf. Login tetap dengan PIN.' : undefined}
       />
       <TextField
         {...field('username')}

@@ -4,7 +4,8 @@ import { type Close, push } from './stack'
 /** A way into a feature, as a tile, a row or a button. `Facts` is the answer of the page on which it stands. */
 export interface MenuEntry<Facts> {
   label: string
-  detail?: string
+  /** What lies behind it, also as far as the facts allow. */
+  detail?: string | ((facts: Facts) => string | undefined)
   icon: ReactElement
   testId: string
   Screen: ComponentType<{ close: Close<void> }>
@@ -19,7 +20,8 @@ export const offeredEntries = <Facts, Entry extends MenuEntry<Facts>>(
 ) =>
   entries
     .filter(({ isFor }) => !isFor || isFor(facts))
-    .map(({ Screen, isFor, ...shown }) => ({
+    .map(({ Screen, isFor, detail, ...shown }) => ({
       ...shown,
+      detail: typeof detail === 'function' ? detail(facts) : detail,
       onClick: () => push<void>(close => <Screen close={close} />),
     }))

@@ -47,21 +47,21 @@ function paymentsWithProofs(context: ServiceContext, saleId: string) {
   })
 }
 
-function showProof({ files }: ServiceContext, proof: PaymentProof) {
+function showProof({ files, barrierTo }: ServiceContext, proof: PaymentProof) {
   const path = paymentProofPhotoPath(proof.id)
   return {
     id: proof.id,
     /** None while the photo isn't on this phone. */
     path: files.exists(path) ? path : undefined,
     isOnServer: Boolean(proof.cloud && proof.uploaded_at),
-    storage: paymentProofStorageLabel(proof),
+    storage: paymentProofStorageLabel(proof, !barrierTo('sync')),
     keptUntil: formatShortIndonesianDate(proof.purge_at),
   }
 }
 
-function paymentProofStorageLabel({ cloud, uploaded_at }: PaymentProof): string {
-  if (!cloud) return 'Hanya di HP ini'
-  return uploaded_at ? 'Tersimpan juga di server' : 'Menunggu dikirim ke server'
+function paymentProofStorageLabel({ cloud, uploaded_at }: PaymentProof, isSynced: boolean): string {
+  if (cloud && uploaded_at) return 'Tersimpan juga di server'
+  return cloud && isSynced ? 'Menunggu dikirim ke server' : 'Hanya di HP ini'
 }
 
 function refundsOfSale(db: AppDatabase, saleId: string) {

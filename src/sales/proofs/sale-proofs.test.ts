@@ -19,7 +19,7 @@ test('a payment has one proof and one file, for ninety days', async () => {
   const first = attachSalePaymentProof(context, proof)
   const second = attachSalePaymentProof(context, proof)
   expect(await ask('sales', 'detail', saleId)).toMatchObject({
-    payments: [{ proof: { id: second, storage: 'Menunggu dikirim ke server', keptUntil: '2 Mei 2026' } }],
+    payments: [{ proof: { id: second, storage: 'Hanya di HP ini', keptUntil: '2 Mei 2026' } }],
   })
   expect(rows('payment_proofs').map(row => [row.deleted_at === null, row.version])).toEqual([
     [false, 2],

@@ -1,5 +1,6 @@
 export const arisanTexts = {
-  drawNote: 'Dicatat {jam} oleh {nama}. Terlihat di tautan anggota.',
+  drawNote: 'Dicatat {jam} oleh {nama}.',
+  drawIsPublic: ' Terlihat di tautan anggota.',
   disclaimer:
     'Aplikasi ini hanya mencatat. Uang arisan dipegang pengurus dan menjadi tanggung jawab bersama.',
 } as const

@@ -100,6 +100,7 @@ export function loadDrawWinner(context: ServiceContext, roundId: string) {
     candidates: parseJsonList(draw?.candidates_json)?.length ?? 0,
     winner: winner && slotViewer(context, arisan.id)(winner),
     officer: context.user.name,
+    isPublic: !context.barrierTo('sync'),
   }
 }
 

@@ -10,7 +10,7 @@ import styles from './draw-winner-page.module.css'
 
 /** Held up for everybody in the room. */
 export function DrawWinnerPage({ roundId, close }: { roundId: string; close: Close<void> }) {
-  const { title, candidates, winner, officer } = useAnswer('arisan', 'drawWinner', roundId)
+  const { title, candidates, winner, officer, isPublic } = useAnswer('arisan', 'drawWinner', roundId)
   const [now] = useState(() => new Date())
   const note = arisanTexts.drawNote
     .replace('{jam}', `${padTwo(now.getHours())}.${padTwo(now.getMinutes())}`)
@@ -30,7 +30,10 @@ export function DrawWinnerPage({ roundId, close }: { roundId: string; close: Clo
           <strong>{winner?.names}</strong>
           {winner && slotLabel(winner.no)}
         </div>
-        <Note centered>{note}</Note>
+        <Note centered>
+          {note}
+          {isPublic && arisanTexts.drawIsPublic}
+        </Note>
       </div>
     </PageFrame>
   )

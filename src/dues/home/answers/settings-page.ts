@@ -6,5 +6,11 @@ import { loadDuesSettings } from '../../../group/settings'
 /** What the settings page needs to know who may do what on it. */
 export function loadSettingsPage(context: ServiceContext) {
   const { worship, collectorEmergency } = loadDuesSettings(context.db)
-  return { kind: currentGroupKind(context.db), worship, collectorEmergency, ...officerRights(context) }
+  return {
+    kind: currentGroupKind(context.db),
+    worship,
+    collectorEmergency,
+    ...officerRights(context),
+    hasServer: !context.barrierTo('server'),
+  }
 }

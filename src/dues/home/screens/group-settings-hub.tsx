@@ -14,7 +14,7 @@ import { settingsEntries, upperSettingsEntries } from './settings-entries'
 /** Everything that a group sets for itself. Who may not change a thing doesn't see its entry. */
 export function GroupSettingsHub() {
   const settings = useAnswer('home', 'settings')
-  const { kind, worship, canManage, canChangeSettings, isOwner } = settings
+  const { kind, worship, canManage, canChangeSettings, isOwner, hasServer } = settings
   const changeKind = useAction('setup', 'changeKind')
   const setWorshipKind = useAction('group', 'setWorshipKind')
   const setCollectorEmergency = useAction('announcements', 'setCollectorEmergency')
@@ -69,7 +69,7 @@ export function GroupSettingsHub() {
         />
       )}
       {rowsOf(settingsEntries)}
-      {isOwner && <OwnerAccountCard />}
+      {isOwner && hasServer && <OwnerAccountCard />}
     </PageFrame>
   )
 }

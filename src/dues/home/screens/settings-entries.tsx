@@ -101,7 +101,7 @@ export const settingsEntries: Entries = [
   },
   {
     label: 'Tautan warga & laporan kas',
-    detail: 'Alamat /kas, poster QR, nomor bendahara',
+    detail: ({ hasServer }) => (hasServer ? 'Alamat /kas, poster QR, nomor bendahara' : undefined),
     icon: <LinkIcon />,
     testId: 'settings-link',
     Screen: LinkSettingsScreen,
@@ -127,7 +127,7 @@ export const settingsEntries: Entries = [
   { label: 'Printer', icon: <PrinterIcon />, testId: 'settings-printer', Screen: PrinterSettingsScreen },
   {
     label: 'Bantuan',
-    detail: 'Lapor kendala · Laporan saya',
+    detail: ({ hasServer }) => (hasServer ? 'Lapor kendala · Laporan saya' : undefined),
     icon: <HelpIcon />,
     testId: 'settings-support',
     Screen: HelpScreen,

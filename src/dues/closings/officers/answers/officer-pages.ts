@@ -28,6 +28,7 @@ export function loadOfficers(context: ServiceContext) {
     handovers: canSeeHandover(context) ? running.map(handoverSummary) : [],
     ended: listEndedOfficers(db).map(shown),
     canManage: canManageOfficers(context),
+    hasResidentPages: !context.barrierTo('server'),
   }
 }
 

@@ -29,12 +29,14 @@ export type Officer = Officers['serving'][number]
 
 /** Who runs the group, and who did. */
 export function OfficersScreen() {
-  const { serving, handovers, ended, canManage } = useAnswer('officers', 'list')
+  const { serving, handovers, ended, canManage, hasResidentPages } = useAnswer('officers', 'list')
   return (
     <PageFrame title="Pengurus" testId="officers">
       <SectionHeader title="Pengurus sekarang" />
       {serving.length === 0 ? (
-        <EmptyStateText text="Belum ada pengurus. Tambahkan Ketua dan Bendahara supaya namanya tampil di tautan warga dan riwayatnya tercatat." />
+        <EmptyStateText
+          text={`Belum ada pengurus. Tambahkan Ketua dan Bendahara supaya ${hasResidentPages ? 'namanya tampil di tautan warga dan ' : ''}riwayatnya tercatat.`}
+        />
       ) : (
         <RowGroup>
           {serving.map(officer => (
