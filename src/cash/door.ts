@@ -8,7 +8,10 @@ import { openShift } from './shifts'
 
 export const cash = {
   opensShiftsByItself: read(({ db }) => opensShiftsByItself(db)),
-  ownShift: read(loadOwnShift),
+  ownShift: read(context => ({
+    current: loadOwnShift(context),
+    opensByItself: opensShiftsByItself(context.db),
+  })),
   openShift: write(openShift),
   recordMovement: write(recordCashMovement),
   closeShift: write(closeOwnShift),

@@ -14,7 +14,7 @@ import { OpenShift } from './open-shift'
 
 /** Where an officer opens a shift, sees what the drawer should hold, and counts it at the end. */
 export function ShiftCashScreen() {
-  const current = useAnswer('cash', 'ownShift')
+  const { current, opensByItself } = useAnswer('cash', 'ownShift')
   const [openingCash, setOpeningCash] = useState(0)
   const open = useAction('cash', 'openShift', { done: 'Shift dibuka' })
   const printRecap = useTask(async (shiftId: string) =>
@@ -46,7 +46,12 @@ export function ShiftCashScreen() {
         </MainAction>
       }
     >
-      <Text>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Text>
+      <Text>
+        Belum ada shift terbuka.{' '}
+        {opensByItself
+          ? 'Shift terbuka sendiri saat uang tunai diterima.'
+          : 'Buka shift sebelum menerima uang tunai (DP atau pembayaran).'}
+      </Text>
       <RupiahAmountField
         label="Modal awal di laci"
         help="Uang kembalian yang ada di laci saat mulai"

@@ -1,4 +1,5 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
+import { editionConfig } from '../../../core/config'
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { appClock } from '../../../core/time'
@@ -7,29 +8,28 @@ import { dateKeyInZone, daysBetween, parseIsoDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { type CollectorCash, cashInHand } from './collector-cash'
 
-/** An officer who walks around with the group's cash. */
+/** A collector who walks around with the group's cash. Other officers keep theirs in a box, and hand over to nobody. */
 export interface CashHolder {
   userId: string
   name: string
   amountIdr: number
-  /** When the cash should have been handed over by now. The owner hands over to nobody. */
+  /** When the cash should have been handed over by now. */
   warning?: string
 }
 
-/** Everybody but the signed-in officer, by name. For whoever sees the takings. */
+/** By name. For whoever sees the takings. */
 export function loadCollectorsCash(context: ServiceContext): CashHolder[] {
   if (isCollectorUser(context) || !hasPermission(context, 'sales.view')) return []
-  const { db, user } = context
-  return queryAll<{ userId: string; name: string; role: string | null }>(
+  const { db } = context
+  return queryAll<{ userId: string; name: string }>(
     db,
-    `SELECT u.id AS userId, u.name, r.system_role AS role FROM users u LEFT JOIN roles r ON r.id = u.role_id
-     WHERE u.id <> ? AND u.id IN (SELECT user_id FROM shifts WHERE status = 'OPEN') ORDER BY u.name, u.id`,
-    [user.id],
-  ).flatMap(({ userId, name, role }) => {
+    `SELECT u.id AS userId, u.name FROM users u JOIN roles r ON r.id = u.role_id
+     WHERE r.system_role = ? AND u.id IN (SELECT user_id FROM shifts WHERE status = 'OPEN') ORDER BY u.name, u.id`,
+    [editionConfig.collector.role],
+  ).flatMap(({ userId, name }) => {
     const cash = cashInHand(context, userId)
     if (!cash || cash.amountIdr <= 0) return []
-    const warning = role === 'OWNER' ? undefined : overdueWarning(db, name, cash)
-    return { userId, name, amountIdr: cash.amountIdr, warning }
+    return { userId, name, amountIdr: cash.amountIdr, warning: overdueWarning(db, name, cash) }
   })
 }
 

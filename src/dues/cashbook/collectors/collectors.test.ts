@@ -93,6 +93,7 @@ test('the treasurer sees who holds cash, and is warned after three days', () => 
     20000: undefined,
   })
   expect(loadCollectorsCash(joko)).toEqual([])
+  expect(loadCollectorsCash(as('SUPERVISOR'))).toHaveLength(2) // the treasurer's box is no collector's
 })
 
 test('the owner gives blocks to a collector, and takes them away', () => {

@@ -24,7 +24,7 @@ export function loadClosingPage(context: ServiceContext, period: string) {
           moneyIn,
           moneyOut: { total: out.total, groups: out.groups },
           receipts: out.items.filter(({ receipt }) => receipt).length,
-          difference: diff?.amount,
+          difference: diff ?? undefined,
           closing: end,
           warnings,
         },
@@ -35,6 +35,7 @@ export function loadClosingPage(context: ServiceContext, period: string) {
         canEdit: canManageVivov(context),
         /** Somebody else could check the report. */
         otherApprover: needsOtherApprover(context),
+        isChairsOffice: user.systemRole === 'SUPERVISOR',
         chairHere: closing !== undefined && closingAwaitsCheckBy(context, closing),
         asksChairPin: !isChair(context) || (sentBy === user.id && hasOtherUnlimitedApprover(db, user.id)),
       }

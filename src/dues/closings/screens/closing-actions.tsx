@@ -21,10 +21,11 @@ interface ActionProps {
 
 /** The step that the closing waits for, where this officer can take it. */
 export function nextStep(props: ActionProps) {
-  const { stage, canEdit, chairHere, otherApprover } = props.closing
+  const { stage, canEdit, chairHere, otherApprover, isChairsOffice } = props.closing
   if (stage === 'sent') return (chairHere || canEdit) && <CheckButtons {...props.closing} />
   if (stage === 'published' || !canEdit) return undefined
-  return stage === 'draft' && otherApprover ? <SendButton {...props} /> : <PublishButton {...props} />
+  if (stage !== 'draft' || !otherApprover) return <PublishButton {...props} />
+  return !isChairsOffice && <SendButton {...props} />
 }
 
 function SendButton({ closing, count }: ActionProps) {

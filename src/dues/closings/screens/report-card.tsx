@@ -16,8 +16,11 @@ export function ReportCard(report: Closing['report']) {
       {moneyIn.groups.map(groupRow)}
       <LabelValueRow label={`Uang keluar (${receipts} nota)`} value={`- ${formatRupiah(moneyOut.total)}`} />
       {moneyOut.groups.map(groupRow)}
-      {difference !== undefined && (
-        <LabelValueRow label={closingWords.difference} value={formatRupiah(difference)} />
+      {difference && (
+        <>
+          <LabelValueRow label={closingWords.difference} value={formatRupiah(difference.amount)} />
+          {difference.reason && <Text tone="muted">{difference.reason}</Text>}
+        </>
       )}
       <Divider />
       <LabelValueRow label="Saldo akhir" value={formatRupiah(closing.total)} emphasis />
