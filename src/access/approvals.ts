@@ -5,7 +5,7 @@ import { CHAIR_PERMISSION, isChair } from '../group/rights'
 import { AppError } from '../shared/errors'
 import { beginPinAttempt } from './pin-attempts'
 import { verifyPin } from './pins'
-import { rolePermissions } from './roles'
+import { type RoleRights, rolePermissions } from './roles'
 
 /*
  * The consent of a second officer, who types username and PIN on the phone of the first. Both approvals
@@ -74,8 +74,6 @@ export function resolveVoidApprover(
   }
   return approver.id
 }
-
-type RoleRights = Pick<Row<'roles'>, 'system_role' | 'permissions_json'>
 
 function findApprover(
   { db, deviceValues }: ServiceContext,

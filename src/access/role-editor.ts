@@ -29,6 +29,7 @@ import {
   listRoles,
   pickablePositions,
   positionLabel,
+  storedPermissions,
 } from './roles'
 
 /** What the group decides about a role; its name follows from the position. */
@@ -120,7 +121,7 @@ function updateRole(context: ServiceContext, id: string, chosen: PositionCode, w
   if (moved) touchRoleUsers(db, id, now)
   insertAuditLog(db, user.id, 'UPDATE', 'roles', {
     entityId: id,
-    before: JSON.parse(role.permissions_json),
+    before: storedPermissions(role),
     after: permissions,
     note: moved ? `${role.name} → ${name}` : null,
   })

@@ -3,7 +3,7 @@ import { type AppDatabase, execute, inTransaction, queryAll, queryOne, updateRow
 import type { Row } from '../core/schema/rows'
 import { getMeta, putMeta } from '../core/settings'
 import { nowIso } from '../core/time'
-import { insertSystemRole, topUpCollectorRolePermissions } from './roles'
+import { insertSystemRole, storedPermissions, topUpCollectorRolePermissions } from './roles'
 
 const { fixedRoleIds } = productConfig
 
@@ -51,7 +51,7 @@ function grantCustomerContactRightOnce(db: AppDatabase): void {
   if (isSetUp(db) && !decided) {
     execute(
       db,
-      `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND coalesce(system_role, '') <> 'GUDANG'`,
+      `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE json_valid(permissions_json) AND permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND coalesce(system_role, '') <> 'GUDANG'`,
     )
   }
   putMeta(db, marker, '1')
@@ -67,7 +67,7 @@ function grantOnce(db: AppDatabase, { marker, permission, systemRoles }: (typeof
   if (getMeta(db, marker) !== undefined || !isSetUp(db)) return
   execute(
     db,
-    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?1) WHERE system_role IN (SELECT value FROM json_each(?2)) AND permissions_json NOT LIKE '%"' || ?1 || '"%'`,
+    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?1) WHERE json_valid(permissions_json) AND system_role IN (SELECT value FROM json_each(?2)) AND permissions_json NOT LIKE '%"' || ?1 || '"%'`,
     [permission, JSON.stringify(systemRoles)],
   )
   putMeta(db, marker, '1')
@@ -89,10 +89,10 @@ function applyKosRolePresetsOnce(db: AppDatabase): void {
   inTransaction(db, () => {
     for (const { systemRole, label, add } of kosRolePresets) {
       const rows = queryAll<Row<'roles'>>(db, 'SELECT * FROM roles WHERE system_role = ?', [systemRole])
-      for (const { id, permissions_json } of rows) {
-        const permissions = [...new Set<string>([...JSON.parse(permissions_json), ...add])]
+      for (const row of rows) {
+        const permissions = [...new Set([...storedPermissions(row), ...add])]
         const changes = { name: label, permissions_json: JSON.stringify(permissions), updated_at: nowIso() }
-        updateRows(db, 'roles', changes, 'id = ?', [id])
+        updateRows(db, 'roles', changes, 'id = ?', [row.id])
       }
     }
     putMeta(db, marker, '1')

@@ -4,6 +4,7 @@ import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { AppIdentity } from '../shared/identity'
+import { parseJsonObject } from '../shared/json'
 import {
   allPermissions,
   type Permission,
@@ -36,10 +37,18 @@ export const listRoles = (db: AppDatabase): RoleSummary[] =>
     }),
   )
 
+export type RoleRights = Pick<Row<'roles'>, 'system_role' | 'permissions_json'>
+
 /** An owner may do everything: older databases list fewer rights for the role than there are now. */
-export const rolePermissions = (
-  role: Pick<Row<'roles'>, 'system_role' | 'permissions_json'>,
-): readonly string[] => (role.system_role === 'OWNER' ? allPermissions : JSON.parse(role.permissions_json))
+export const rolePermissions = (role: RoleRights): readonly string[] =>
+  role.system_role === 'OWNER' ? allPermissions : storedPermissions(role)
+
+/** The rights that are written with a role. A text that can't be read keeps nobody out: those of the set-up hold. */
+export function storedPermissions({ system_role, permissions_json }: RoleRights): readonly string[] {
+  const stored = parseJsonObject(permissions_json)
+  if (Array.isArray(stored)) return stored.filter(key => typeof key === 'string')
+  return productConfig.roles[system_role as SystemRole]?.permissions ?? []
+}
 
 /** Adds a role as every group has it; answers its id. */
 export function insertSystemRole(db: AppDatabase, code: SystemRole, now: string): string {
@@ -104,15 +113,15 @@ export const fixedRightsOf = (systemRole: string | null | undefined): readonly P
 /** Collectors take money here, which their preset doesn't let them. */
 export function topUpCollectorRolePermissions(db: AppDatabase): void {
   const { role, permissions } = editionConfig.collector
-  const rows = queryAll<Pick<Row<'roles'>, 'id' | 'permissions_json'>>(
+  const rows = queryAll<Row<'roles'>>(
     db,
-    'SELECT id, permissions_json FROM roles WHERE system_role = ? AND deleted_at IS NULL',
+    'SELECT * FROM roles WHERE system_role = ? AND deleted_at IS NULL',
     [role],
   )
-  for (const { id, permissions_json } of rows) {
-    const held: string[] = JSON.parse(permissions_json)
+  for (const row of rows) {
+    const held = storedPermissions(row)
     const missing = permissions.filter(key => !held.includes(key))
     if (missing.length === 0) continue
-    reviseRow(db, 'roles', id, { permissions_json: JSON.stringify([...held, ...missing]) })
+    reviseRow(db, 'roles', row.id, { permissions_json: JSON.stringify([...held, ...missing]) })
   }
 }

@@ -5,6 +5,7 @@ import type { Row } from '../core/schema/rows'
 import type { ServiceContext, SessionUser } from '../core/service-context'
 import { newNotFoundError } from '../shared/errors'
 import { isJsonObject, parseJsonObject } from '../shared/json'
+import { storedPermissions } from './roles'
 
 /** The officer with the role that holds on this device. Whether they may sign in is decided before. */
 export function loadSessionUser(db: AppDatabase, userId: string): SessionUser {
@@ -17,7 +18,7 @@ export function loadSessionUser(db: AppDatabase, userId: string): SessionUser {
     name: user.name,
     roleName: role?.name ?? '-',
     systemRole: role?.system_role ?? null,
-    permissions: new Set<string>(role ? JSON.parse(role.permissions_json) : []),
+    permissions: new Set(role ? storedPermissions(role) : []),
   }
 }
 

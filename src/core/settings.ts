@@ -1,9 +1,13 @@
+import { parseJsonObject } from '../shared/json'
 import { type AppDatabase, execute, queryOne } from './database'
 
-/** A value of the group's or the device's configuration, typed by the caller. */
+/**
+ * A value of the group's or the device's configuration, typed by the caller. A text that can't be read counts as
+ * absent: it may have come from another phone, and must not close the books.
+ */
 export function getSetting<T = unknown>(db: AppDatabase, key: string): T | undefined {
   const row = queryOne<{ value_json: string }>(db, 'SELECT value_json FROM settings WHERE key = ?', [key])
-  return row && (JSON.parse(row.value_json) as T)
+  return parseJsonObject<T>(row?.value_json)
 }
 
 /** Replaces the whole value: whoever changes one field reads the value first, in the same transaction. */

@@ -1,6 +1,7 @@
 import { productConfig } from '../../core/config'
-import { type AppDatabase, queryOne } from '../../core/database'
-import { asJsonObject, parseJsonObject } from '../../shared/json'
+import type { AppDatabase } from '../../core/database'
+import { getSetting } from '../../core/settings'
+import { asJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { careServiceTypeCatalog, normalizeCareSettings } from './care-settings'
 import { normalizePetSettings, petServiceTypeCatalog } from './pet-settings'
@@ -54,8 +55,4 @@ export function loadLaundryTripSetting(db: AppDatabase) {
   }
 }
 
-/** Unlike `getSetting`, it bears a text that is no JSON. */
-function readSetting(db: AppDatabase, key: string): Record<string, unknown> {
-  const row = queryOne<{ value_json: string }>(db, 'SELECT value_json FROM settings WHERE key = ?', [key])
-  return asJsonObject(parseJsonObject(row?.value_json))
-}
+const readSetting = (db: AppDatabase, key: string) => asJsonObject(getSetting(db, key))

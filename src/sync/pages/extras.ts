@@ -50,7 +50,8 @@ export const listHeldRows = (db: AppDatabase) => listExtras(db, "data_json ->> '
 export const forgetHeldRowsUpTo = (db: AppDatabase, outboxId: number): void =>
   execute(
     db,
-    `UPDATE sync_row_extras SET data_json = json_remove(data_json, '$.held') WHERE data_json ->> 'held' IS NOT NULL
+    `UPDATE sync_row_extras SET data_json = json_remove(data_json, '$.held')
+     WHERE json_valid(data_json) AND data_json ->> 'held' IS NOT NULL
      AND (table_name, row_id) IN (SELECT table_name, row_id FROM sync_outbox WHERE id <= ?)`,
     [outboxId],
   )
@@ -74,10 +75,11 @@ export function adoptExtraColumns(db: AppDatabase): void {
 const withoutNulls = <V>(row: Record<string, V>) =>
   Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null))
 
+/** A text that can't be read is passed over: it must stop neither the start nor a run. */
 const listExtras = (db: AppDatabase, condition: string, values?: string[]) =>
   queryAll<{ table_name: string; row_id: string; data_json: string }>(
     db,
-    `SELECT * FROM sync_row_extras WHERE ${condition}`,
+    `SELECT * FROM sync_row_extras WHERE json_valid(data_json) AND ${condition}`,
     values,
   ).flatMap(({ table_name, row_id: id, data_json }) => {
     const table = syncedTables.get(table_name)
