@@ -14,10 +14,10 @@ import type { SyncService } from './sync-service'
 /** What an environment may ask of the worker that runs it. */
 export interface EnvHost {
   /**
-   * Ends this environment with its jobs and session, does something while its books are closed, and goes on with a
-   * new one. When that something fails, the officer stays signed in.
+   * Ends this environment with its jobs and session, changes something while its books are closed, and goes on with a
+   * new one. When the books don't open after the change, it is taken back. A failure leaves the officer signed in.
    */
-  reopen(whileClosed: () => void): Promise<void>
+  reopen(change: () => void, takeBack?: () => void): Promise<void>
   /** For what screens show and no row holds: the page asks again. */
   tellChanged(): void
 }

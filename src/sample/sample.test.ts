@@ -1,5 +1,5 @@
 import { crc32, inflateSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { requireServiceContext } from '../app/environment'
 import { queryAll } from '../core/database'
 import { appClock } from '../core/time'
@@ -119,6 +119,18 @@ describe('entering and leaving', () => {
     expect(phone.storage.list()).toEqual([MAIN_DATABASE])
     expect(firstScreen(await phone.currentEnv())).toBe('welcome')
     expect(firstScreen(await enter(phone))).toBe('home')
+  })
+
+  test('a sample that is only half deleted lets its treasurer into no other books', async () => {
+    const books = (await aGroup()).env.storage.exportBytes(MAIN_DATABASE)
+    const phone = await aRunningPhone({ books })
+    const sample = await enter(phone)
+    vi.spyOn(sample.storage.copies, 'list').mockImplementationOnce(() => {
+      throw new Error('I/O')
+    })
+    await expect(leaveDemoMode(sample)).rejects.toThrow('I/O')
+    const env = await phone.currentEnv()
+    expect([demoModeActive(env), env.session, firstScreen(env)]).toEqual([false, undefined, 'signIn'])
   })
 
   test('one that was cut off is deleted at the next start', async () => {

@@ -4,7 +4,6 @@ import { persistErrorLog } from '../app/error-log'
 import type { FromWorker } from '../app/messages'
 import { openReception, type Reception } from '../app/reception'
 import { disposeStatementCache } from '../core/database'
-import type { SessionUser } from '../core/service-context'
 import { type Job, startJobs } from './jobs'
 import { startSyncLoop } from './sync-loop'
 
@@ -29,11 +28,12 @@ interface Program {
 /** Runs the program on one environment at a time. Answers how to get the present one; during a change that waits. */
 export function runProgram({ openEnvironment, doors, jobs, send }: Program): () => Promise<Running> {
   const host: EnvHost = { reopen, tellChanged: () => send({ changed: true }) }
-  let running = open()
+  let running = open().catch(stopProgram)
 
-  async function open(session?: SessionUser): Promise<Running> {
-    const env = await openEnvironment(host).catch(stopProgram)
-    env.session ??= session
+  /** Whoever was signed in goes on, unless other books have opened: those have other officers. */
+  async function open(before?: AppEnv): Promise<Running> {
+    const env = await openEnvironment(host)
+    if (env.databasePath === before?.databasePath) env.session ??= before.session
     const reception = openReception(env, doors, send)
     const closing = new AbortController()
     const tellJobs = startJobs(env, jobs, reception, closing.signal)
@@ -53,18 +53,28 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     }
   }
 
-  async function reopen(whileClosed: () => void): Promise<void> {
+  async function reopen(change: () => void, takeBack?: () => void): Promise<void> {
     const before = await running
-    let { session } = before.env
-    try {
+    let failure: { error: unknown } | undefined
+
+    async function openChanged(): Promise<Running> {
       before.close()
-      whileClosed()
-      session = undefined // other books have other officers
-    } finally {
-      running = open(session)
-      await running
-      host.tellChanged()
+      change()
+      return open().catch(error => {
+        takeBack?.()
+        throw error
+      })
     }
+
+    running = openChanged()
+      .catch(error => {
+        failure = { error }
+        return open(before.env)
+      })
+      .catch(stopProgram)
+    await running
+    host.tellChanged()
+    if (failure) throw failure.error
   }
 
   function stopProgram(error: unknown): never {

@@ -30,6 +30,11 @@ export const MAIN_DATABASE = 'lumeka.db'
 /** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
 const upgrades: readonly ((db: AppDatabase) => void)[] = [adoptExtraColumns, upgradeRoles]
 
+export function upgradeBooks(db: AppDatabase): void {
+  if (isJoining(db)) return // still arriving from the group's other phones, and half filled
+  for (const upgrade of upgrades) upgrade(db)
+}
+
 /** What the platform gives to the worker. */
 export interface WorkerPlatform {
   storage: DeviceStorage
@@ -58,10 +63,7 @@ async function openBooks(
   baseAddress = AppIdentity.current.apiBaseAddress,
 ): Promise<AppEnv> {
   const place = { storage, databasePath }
-  // A new version also takes over unasked, once all tabs were closed.
-  const db = openAppDatabase(storage.open(place.databasePath), db => backupBeforeUpdate({ ...place, db }))
-  // Books that are still arriving from the group's other phones are half filled.
-  if (!isJoining(db)) for (const upgrade of upgrades) upgrade(db)
+  const db = openUpgraded(place)
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
   const apiAccess: ApiAccess = {
@@ -88,4 +90,17 @@ async function openBooks(
   }
   hangOnSync(env)
   return env
+}
+
+function openUpgraded(place: Pick<AppEnv, 'storage' | 'databasePath'>): AppDatabase {
+  const connection = place.storage.open(place.databasePath)
+  try {
+    // A new version also takes over unasked, once all tabs were closed.
+    const db = openAppDatabase(connection, older => backupBeforeUpdate({ ...place, db: older }))
+    upgradeBooks(db)
+    return db
+  } catch (error) {
+    connection.close() // else no other books could take their place
+    throw error
+  }
 }

@@ -142,6 +142,20 @@ test('when the switch fails, the old books are open again and the officer hears 
   expect([paymentsOf(reopened), reopened.session?.name]).toEqual([1, 'Sari'])
 })
 
+test('when the restored books do not open all the same, the old ones come back', async () => {
+  const { env, unpaid, storage, currentEnv } = await aPaymentAfterABackup()
+  const { replace } = storage
+  vi.spyOn(storage, 'replace').mockImplementationOnce((name, source) => {
+    replace(name, source)
+    const spoiled = storage.open(name)
+    spoiled.exec("UPDATE mobile_meta SET value = 'kos' WHERE key = 'app'")
+    spoiled.close()
+  })
+  await expect(restoreBackup(env, unpaid)).rejects.toThrow('Data di HP ini tidak berubah.')
+  const reopened = await currentEnv()
+  expect([paymentsOf(reopened), reopened.session?.name]).toEqual([1, 'Sari'])
+})
+
 /** What a kill would leave of the storage: before each flush and truncation, and amid the writes. */
 function keepStatesOf(name: string): string[] {
   const states: string[] = []

@@ -29,9 +29,14 @@ export async function restoreBackup(env: AppEnv, source: BackupSource): Promise<
     takeIn(env, bytes)
     // Tables that can't be brought up to date must fail here, not when they are the only books.
     withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
-    backupDatabase(env, 'sebelum-pulihkan')
+    const safetyCopy = backupDatabase(env, 'sebelum-pulihkan')
     await saveOwnerSession(env, undefined) // the backup's owner may be somebody else
-    await env.reopen(() => replaceDatabaseFile(env, checked))
+    await env
+      .reopen(
+        () => env.storage.replace(env.databasePath, checked),
+        () => putBack(env, safetyCopy),
+      )
+      .catch(refuseRestore)
   } finally {
     removeRestoreCopy(env)
   }
@@ -67,12 +72,14 @@ function withDatabase<R>({ storage }: Books, path: string, use: (file: SqliteCon
   }
 }
 
-function replaceDatabaseFile({ storage, databasePath }: Books, source: string): void {
-  try {
-    storage.replace(databasePath, source)
-  } catch (error) {
-    const cause = error instanceof AppError ? ` ${error.message}` : ''
-    const message = `Backup gagal dipulihkan. Data di HP ini tidak berubah.${cause}`
-    throw new AppError('RESTORE_FAILED', message, String(error))
-  }
+function putBack(books: Books, safetyCopy: string): void {
+  const { storage, databasePath } = books
+  storage.importBytes(restorePath(books), readBackupFile(books, safetyCopy))
+  storage.replace(databasePath, restorePath(books))
+}
+
+function refuseRestore(error: unknown): never {
+  const cause = error instanceof AppError ? ` ${error.message}` : ''
+  const message = `Backup gagal dipulihkan. Data di HP ini tidak berubah.${cause}`
+  throw new AppError('RESTORE_FAILED', message, String(error))
 }
