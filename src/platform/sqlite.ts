@@ -22,6 +22,10 @@ export interface SqliteConnection {
   close(): void
 }
 
+/* Result codes of a file that can't be opened. */
+export const CORRUPT = 11
+export const NOT_A_DATABASE = 26
+
 /** The engine saying no, with its extended result code. */
 export class SqliteError extends Error {
   constructor(

@@ -2,7 +2,15 @@ import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { COPIES_FOLDER, type CopyStore, createCopyStore } from './copies'
 import { createDeviceValues, type DeviceValues } from './device-values'
 import { createFileStore, type FileStore } from './files'
-import { connect, engineError, newStorageError, type SqliteConnection, SqliteError } from './sqlite'
+import {
+  CORRUPT,
+  connect,
+  engineError,
+  NOT_A_DATABASE,
+  newStorageError,
+  type SqliteConnection,
+  SqliteError,
+} from './sqlite'
 import { addFreeFiles, isDeviceFull, openPool, renewFreeFiles } from './storage-pool'
 
 /** The databases and files of this device. Names may hold folders: "backups/.restore.sqlite". */
@@ -33,7 +41,8 @@ export interface DeviceStorage {
 }
 
 const DEVICE_FILE = 'device.db'
-const NOT_A_DATABASE = 26
+/** A database has whole ones. */
+const SECTOR = 512
 
 export async function openStorage(sqlite: Sqlite3Static, name = 'lumeka'): Promise<DeviceStorage> {
   return createStorage(sqlite, await openPool(sqlite, name))
@@ -118,6 +127,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
 
   function importBytes(name: string, bytes: Uint8Array): void {
     if (!isDatabaseFile(bytes)) throw new SqliteError(NOT_A_DATABASE, 'file is not a database')
+    if (bytes.length % SECTOR > 0) throw new SqliteError(CORRUPT, 'file is cut off')
     remove(name)
     // Takes the place first, so that what a full disk leaves behind can be removed by its name.
     open(name).close()
@@ -198,6 +208,4 @@ function pathOf(name: string): string {
 }
 
 const isDatabaseFile = (bytes: Uint8Array) =>
-  bytes.length >= 512 &&
-  bytes.length % 512 === 0 &&
-  new TextDecoder().decode(bytes.subarray(0, 16)) === 'SQLite format 3\0'
+  bytes.length >= SECTOR && new TextDecoder().decode(bytes.subarray(0, 16)) === 'SQLite format 3\0'

@@ -47,7 +47,7 @@ export function backupDatabase(books: Books, tag?: BackupTag): string {
   storage.copies.put(folder + name, db.connection, copy => {
     leaveOutOwnMark(copy)
     const check = validateBackupFile(copy)
-    if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`)
+    if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`, check.detail)
   })
   const keep = tag?.startsWith('sebelum-') ? KEPT_AFTER_SAFETY_COPY : KEPT
   // After the clock was set back, the new one has the oldest name.

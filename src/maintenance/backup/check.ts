@@ -1,5 +1,5 @@
 import { editionContract } from '../../core/schema/contract'
-import { type SqliteConnection, SqliteError } from '../../platform/sqlite'
+import { NOT_A_DATABASE, type SqliteConnection, SqliteError } from '../../platform/sqlite'
 
 /** What a backup holds, for the person who must decide whether it is the right one. */
 export interface BackupContent {
@@ -8,7 +8,12 @@ export interface BackupContent {
   salesCount: number
 }
 
-export type BackupCheck = ({ ok: true } & BackupContent) | { ok: false; reason: string }
+/** `detail` is for the maker's support. */
+export type BackupCheck = ({ ok: true } & BackupContent) | { ok: false; reason: string; detail?: string }
+
+const NOT_OURS = `bukan backup aplikasi ${editionContract.app}`
+export const DAMAGED = 'isinya rusak atau tidak lengkap'
+const NO_SUCH_TABLE = 1
 
 /** The suite's first edition left no marker of its own. */
 const FIRST_EDITION = 'laundry'
@@ -20,7 +25,8 @@ export function validateBackupFile(file: SqliteConnection): BackupCheck {
   const marker = (key: string) => first(`SELECT value FROM mobile_meta WHERE key = '${key}'`)?.toString()
   try {
     const integrity = String(first('PRAGMA integrity_check(1)'))
-    const reason = integrity === 'ok' ? refusalOfMarkers(marker('contract'), marker('app')) : integrity
+    if (integrity !== 'ok') return { ok: false, reason: DAMAGED, detail: integrity }
+    const reason = refusalOfMarkers(marker('contract'), marker('app'))
     if (reason) return { ok: false, reason }
     return {
       ok: true,
@@ -29,14 +35,18 @@ export function validateBackupFile(file: SqliteConnection): BackupCheck {
       salesCount: Number(first('SELECT count(*) FROM sales')),
     }
   } catch (error) {
-    if (error instanceof SqliteError) return { ok: false, reason: error.message }
+    if (error instanceof SqliteError) return { ok: false, reason: reasonOf(error), detail: error.message }
     throw error
   }
 }
 
+/** The engine's own words say nothing to the person who picked the file: it is no database, or lacks our tables. */
+export const reasonOf = ({ resultCode }: SqliteError): string =>
+  [NOT_A_DATABASE, NO_SUCH_TABLE].includes(resultCode) ? NOT_OURS : DAMAGED
+
 function refusalOfMarkers(version: string | undefined, app = FIRST_EDITION): string | undefined {
   const own = editionContract
-  if (version === undefined) return `bukan backup aplikasi ${own.app}`
+  if (version === undefined) return NOT_OURS
   if (app !== own.app) return `ini backup aplikasi ${editionNames.get(app) ?? app}, bukan ${own.app}`
   if (version > own.version) return 'backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu'
   return undefined

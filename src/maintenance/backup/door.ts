@@ -2,8 +2,9 @@ import type { ApprovalCredentials } from '../../access/approvals'
 import { read, write } from '../../app/door'
 import type { AppEnv } from '../../app/environment'
 import { isStoragePersistent } from '../../platform/persistence'
+import { tryOpening } from '../../shell/answers/opening-trial'
 import { backupDatabase, lastBackupAt, listBackupFiles, readBackupFile } from './backups'
-import { inspectBackup, restoreBackup } from './restore'
+import { type BackupSource, inspectBackup, restoreBackup } from './restore'
 import { mayRestore, mayShareBackups, requireBackupApproval } from './rights'
 
 /** For whoever may by themselves, or brings the PIN of somebody who may. */
@@ -30,6 +31,10 @@ export const backup = {
   file: read.open(
     approved(mayShareBackups, (env, name: string) => new Blob([readBackupFile(env, name) as BlobPart])),
   ),
-  inspect: write.open(approved(mayRestore, inspectBackup)),
-  restore: write.open(approved(mayRestore, restoreBackup)),
+  inspect: write.open(
+    approved(mayRestore, (env, source: BackupSource) => inspectBackup(env, source, tryOpening)),
+  ),
+  restore: write.open(
+    approved(mayRestore, (env, source: BackupSource) => restoreBackup(env, source, tryOpening)),
+  ),
 }

@@ -11,15 +11,19 @@ import { execute, queryOne } from '../../core/database'
 import { nextDocumentNumber } from '../../core/document-numbers'
 import { saveSyncSettings } from '../../core/sync-settings'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
+import { tryOpening } from '../../shell/answers/opening-trial'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
 import { SyncAccessHandle } from '../../testing/opfs'
 import { aRunningPhone } from '../../testing/running-phone'
-import { privateFolder } from '../../testing/storage'
+import { privateFolder, temporaryStorage } from '../../testing/storage'
 import { backupDatabase, listBackupFiles, readBackupFile } from './backups'
 import { validateBackupFile } from './check'
 import { backup } from './door'
-import { inspectBackup, restoreBackup } from './restore'
+import { type BackupSource, inspectBackup as inspect, restoreBackup as restore } from './restore'
+
+const inspectBackup = (env: AppEnv, source: BackupSource) => inspect(env, source, tryOpening)
+const restoreBackup = (env: AppEnv, source: BackupSource) => restore(env, source, tryOpening)
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -89,6 +93,14 @@ const changed = (sql: string) => async (bytes: Uint8Array) => {
   return env.storage.exportBytes(env.databasePath)
 }
 
+async function ofAnotherProgram() {
+  const storage = await temporaryStorage()
+  const db = storage.open('notes.db')
+  db.exec('CREATE TABLE notes (text TEXT)')
+  db.close()
+  return storage.exportBytes('notes.db')
+}
+
 /** Pages fill up from their end. */
 const flipInEveryTenthPage = (bytes: Uint8Array) => {
   const pageSize = new DataView(bytes.buffer).getUint16(16)
@@ -109,9 +121,16 @@ test.each([
     spoil: changed("UPDATE mobile_meta SET value = '9000_x' WHERE key = 'contract'"),
     reason: 'backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu',
   },
-  { spoil: () => new TextEncoder().encode('catatan kas'), reason: 'file is not a database' },
-  { spoil: (bytes: Uint8Array) => bytes.slice(0, 65_536), reason: 'database disk image is malformed' },
-  { spoil: flipInEveryTenthPage, reason: '' },
+  { spoil: () => new TextEncoder().encode('catatan kas'), reason: 'bukan backup aplikasi vivov' },
+  { spoil: () => new Uint8Array(), reason: 'bukan backup aplikasi vivov' },
+  { spoil: ofAnotherProgram, reason: 'bukan backup aplikasi vivov' },
+  { spoil: (bytes: Uint8Array) => bytes.slice(0, 65_536), reason: 'isinya rusak atau tidak lengkap' },
+  { spoil: flipInEveryTenthPage, reason: 'isinya rusak atau tidak lengkap' },
+  { spoil: changed('UPDATE users SET active = 0'), reason: 'tidak ada pengurus yang bisa masuk' },
+  {
+    spoil: changed('UPDATE bill_invoices SET subtotal_idr = 9007199254740993'),
+    reason: 'isinya rusak atau tidak lengkap',
+  },
 ])('a wrong file changes nothing: $reason', async ({ spoil, reason }) => {
   const { env, unpaid, storage } = await aPaymentAfterABackup()
   const file = new Blob([(await spoil(readBackupFile(env, unpaid))) as BlobPart])

@@ -1,33 +1,47 @@
 import { saveOwnerSession } from '../../access/owner-account/session'
 import type { AppEnv } from '../../app/environment'
+import type { AppDatabase } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
 import { type SqliteConnection, SqliteError } from '../../platform/sqlite'
 import { AppError } from '../../shared/errors'
 import { type Books, backupDatabase, backupDirectory, readBackupFile } from './backups'
-import { type BackupContent, validateBackupFile } from './check'
+import { type BackupContent, DAMAGED, reasonOf, validateBackupFile } from './check'
 import { keepOwnNumbering } from './own-numbering'
 
 /** The name of a backup on this phone, or a file that somebody picked. */
 export type BackupSource = string | Blob
 
+/**
+ * Takes books through all that a start does with them, and throws what would fail there. It comes from above: only the
+ * shell knows the first screens.
+ */
+export type OpeningTrial = (env: AppEnv, db: AppDatabase) => void
+
 /** What the backup holds; refuses one that can't be restored. Changes nothing. */
-export async function inspectBackup(books: Books, source: BackupSource): Promise<BackupContent> {
-  const bytes = await bytesOf(books, source)
+export async function inspectBackup(
+  env: AppEnv,
+  source: BackupSource,
+  tryOpening: OpeningTrial,
+): Promise<BackupContent> {
+  const bytes = await bytesOf(env, source)
   try {
-    return takeIn(books, bytes)
+    return takeIn(env, bytes, tryOpening)
   } finally {
-    removeRestoreCopy(books)
+    removeRestoreCopy(env)
   }
 }
 
 /** Puts the backup in the place of the books, which are kept as a backup. Afterwards nobody is signed in. */
-export async function restoreBackup(env: AppEnv, source: BackupSource): Promise<void> {
+export async function restoreBackup(
+  env: AppEnv,
+  source: BackupSource,
+  tryOpening: OpeningTrial,
+): Promise<void> {
   const checked = restorePath(env)
   const bytes = await bytesOf(env, source)
   try {
     // First: the safety copy deletes the oldest backups, of which this may be one.
-    takeIn(env, bytes)
-    // Tables that can't be brought up to date must fail here, not when they are the only books.
+    takeIn(env, bytes, tryOpening)
     withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
     const safetyCopy = backupDatabase(env, 'sebelum-pulihkan')
     await saveOwnerSession(env, undefined) // the backup's owner may be somebody else
@@ -50,18 +64,32 @@ const restorePath = (books: Books) => `${backupDirectory(books)}.restore.sqlite`
 const bytesOf = async (books: Books, source: BackupSource) =>
   typeof source === 'string' ? readBackupFile(books, source) : new Uint8Array(await source.arrayBuffer())
 
-function takeIn(books: Books, bytes: Uint8Array): BackupContent {
-  const refusal = (reason: string) =>
-    new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`)
+/** Leaves the backup as a database that is ready to take the place of the books. */
+function takeIn(env: AppEnv, bytes: Uint8Array, tryOpening: OpeningTrial): BackupContent {
   try {
-    books.storage.importBytes(restorePath(books), bytes)
-    const check = withDatabase(books, restorePath(books), validateBackupFile)
-    if (!check.ok) throw refusal(check.reason)
-    return check
+    env.storage.importBytes(restorePath(env), bytes)
+    return withDatabase(env, restorePath(env), file => {
+      const check = validateBackupFile(file)
+      if (!check.ok) throw newRefusal(check.reason, check.detail)
+      openAsAtStart(env, file, tryOpening)
+      return check
+    })
   } catch (error) {
-    throw error instanceof SqliteError ? refusal(error.message) : error
+    throw error instanceof SqliteError ? newRefusal(reasonOf(error), error.message) : error
   }
 }
+
+function openAsAtStart(env: AppEnv, file: SqliteConnection, tryOpening: OpeningTrial): void {
+  try {
+    tryOpening(env, openAppDatabase(file))
+  } catch (error) {
+    if (!(error instanceof AppError)) throw newRefusal(DAMAGED, String(error))
+    throw error.code === 'STORAGE_FAILED' ? error : newRefusal(error.message)
+  }
+}
+
+const newRefusal = (reason: string, detail?: string) =>
+  new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`, detail)
 
 function withDatabase<R>({ storage }: Books, path: string, use: (file: SqliteConnection) => R): R {
   const file = storage.open(path)
