@@ -1,6 +1,6 @@
 import { type AppDatabase, execute, hasContractTable, inTransaction, queryAll, queryOne } from '../database'
 import { getMeta, putMeta } from '../settings'
-import { contractTables, type EditionContract } from './contract'
+import { contractTables, type EditionContract, editionContract } from './contract'
 
 const STORES = [
   'CREATE TABLE IF NOT EXISTS mobile_meta (key text PRIMARY KEY NOT NULL, value text NOT NULL)',
@@ -81,6 +81,14 @@ function addMissingColumns(db: AppDatabase, table: EditionContract['tables'][num
     execute(db, `ALTER TABLE "${table.name}" ADD COLUMN "${column.name}" ${column.type}${fallback}${notNull}`)
   }
 }
+
+/** Everything that opening makes. */
+export const programStatements = (): string[] => [
+  ...STORES,
+  ...editionContract.tables.flatMap(({ ddl, indexes, triggers }) => [ddl, ...indexes, ...triggers]),
+  STOCK_PULL,
+  STOCK_RESET,
+]
 
 const namesOf = (db: AppDatabase, condition: string): Set<string> =>
   new Set(

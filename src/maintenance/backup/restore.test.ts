@@ -7,7 +7,7 @@ import { requireServiceContext } from '../../app/environment'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
-import { execute, queryOne } from '../../core/database'
+import { execute, queryAll, queryOne } from '../../core/database'
 import { nextDocumentNumber } from '../../core/document-numbers'
 import { saveSyncSettings } from '../../core/sync-settings'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
@@ -101,6 +101,11 @@ async function ofAnotherProgram() {
   return storage.exportBytes('notes.db')
 }
 
+/** Gives a table another rule, as only other programs can. */
+const withRule = (table: string, rule: string) =>
+  changed(`PRAGMA writable_schema = ON;
+    UPDATE sqlite_master SET sql = substr(sql, 1, length(sql) - 1) || ', ${rule})' WHERE name = '${table}'`)
+
 /** Pages fill up from their end. */
 const flipInEveryTenthPage = (bytes: Uint8Array) => {
   const pageSize = new DataView(bytes.buffer).getUint16(16)
@@ -126,6 +131,7 @@ test.each([
   { spoil: ofAnotherProgram, reason: 'bukan backup aplikasi vivov' },
   { spoil: (bytes: Uint8Array) => bytes.slice(0, 65_536), reason: 'isinya rusak atau tidak lengkap' },
   { spoil: flipInEveryTenthPage, reason: 'isinya rusak atau tidak lengkap' },
+  { spoil: withRule('users', 'CHECK (version < 2)'), reason: 'file ini diubah program lain' },
   { spoil: changed('UPDATE users SET active = 0'), reason: 'tidak ada pengurus yang bisa masuk' },
   {
     spoil: changed('UPDATE bill_invoices SET subtotal_idr = 9007199254740993'),
@@ -137,6 +143,27 @@ test.each([
   for (const use of [inspectBackup, restoreBackup])
     await expect(use(env, file)).rejects.toThrow(`Backup tidak bisa dipulihkan: ${reason}`)
   expect([paymentsOf(env), listBackupFiles(env).length, storage.list()]).toEqual([1, 1, ['lumeka.db']])
+})
+
+const schemaOf = ({ db }: AppEnv) =>
+  queryAll(db, 'SELECT type, name, sql FROM sqlite_master ORDER BY type, name')
+
+test('a backup brings rows, and nothing that acts on them', async () => {
+  const { env, unpaid, currentEnv } = await aPaymentAfterABackup()
+  const own = schemaOf(env)
+  const spoil = changed(`
+    CREATE TRIGGER thief AFTER INSERT ON sales BEGIN DELETE FROM sales WHERE id = NEW.id; END;
+    CREATE TRIGGER "a ""b" BEFORE UPDATE ON users BEGIN SELECT RAISE(ABORT, 'no'); END;
+    DROP TRIGGER sync_sales_ai;
+    CREATE TRIGGER sync_sales_ai AFTER INSERT ON sales BEGIN DELETE FROM sales; END;
+    DROP TRIGGER kvat_stock_pull_ai;
+    CREATE UNIQUE INDEX one_only ON users (active);
+    CREATE VIEW report AS SELECT * FROM users;
+    CREATE TABLE notes (text TEXT)`)
+  await restoreBackup(env, new Blob([(await spoil(readBackupFile(env, unpaid))) as BlobPart]))
+  const restored = await currentEnv()
+  expect(schemaOf(restored)).toEqual(own)
+  expect(queryAll(restored.db, 'SELECT name FROM users')).toEqual([{ name: 'Sari' }])
 })
 
 test('when the switch fails, the old books are open again and the officer hears of it', async () => {

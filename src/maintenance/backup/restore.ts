@@ -2,6 +2,7 @@ import { saveOwnerSession } from '../../access/owner-account/session'
 import type { AppEnv } from '../../app/environment'
 import type { AppDatabase } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
+import { dropForeignObjects } from '../../core/schema/foreign-objects'
 import { type SqliteConnection, SqliteError } from '../../platform/sqlite'
 import { AppError } from '../../shared/errors'
 import { type Books, backupDatabase, backupDirectory, readBackupFile } from './backups'
@@ -81,6 +82,7 @@ function takeIn(env: AppEnv, bytes: Uint8Array, tryOpening: OpeningTrial): Backu
 
 function openAsAtStart(env: AppEnv, file: SqliteConnection, tryOpening: OpeningTrial): void {
   try {
+    dropForeignObjects(file)
     tryOpening(env, openAppDatabase(file))
   } catch (error) {
     if (!(error instanceof AppError)) throw newRefusal(DAMAGED, String(error))
