@@ -17,6 +17,14 @@ export const nowIso = (): string => formatUtcTimestamp(appClock())
 
 const DAY_MS = 86_400_000
 
-/** For what is done once a day. What never happened, or can't be read, counts as old. */
-export const isDayOld = (instant: string | null | undefined): boolean =>
-  !(appClock().getTime() - Date.parse(instant ?? '') < DAY_MS)
+/**
+ * Whether something was done in the last so many milliseconds. An instant that is missing, can't be read or lies in the
+ * future is no such moment: the clock once ran ahead, and what waits for it would rest until that day.
+ */
+export function wasWithin(ms: number, instant: string | null | undefined): boolean {
+  const passed = appClock().getTime() - Date.parse(instant ?? '')
+  return passed >= 0 && passed < ms
+}
+
+/** For what is done once a day. */
+export const isDayOld = (instant: string | null | undefined): boolean => !wasWithin(DAY_MS, instant)

@@ -4,7 +4,7 @@ import { credentialFitsBooks } from '../core/barriers'
 import { type AppDatabase, queryOne } from '../core/database'
 import { getMeta, getSetting, putSetting } from '../core/settings'
 import { activeDeviceCode, loadSyncSettings, pendingOutboxCount } from '../core/sync-settings'
-import { appClock, nowIso } from '../core/time'
+import { nowIso, wasWithin } from '../core/time'
 import { readDeviceInfo } from '../platform/device'
 import { errorText } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
@@ -36,8 +36,7 @@ const writeTelemetrySettings = (db: AppDatabase, changes: Partial<TelemetrySetti
 
 export function isDeviceReportDue(db: AppDatabase): boolean {
   const { enabled, lastSentAt } = readTelemetrySettings(db)
-  const wasSentLately = appClock().getTime() - Date.parse(lastSentAt ?? '') < PAUSE_MS
-  return enabled && !wasSentLately
+  return enabled && !wasWithin(PAUSE_MS, lastSentAt)
 }
 
 /** How the phone and its books are doing. It names no person. */

@@ -3,7 +3,7 @@ import { credentialFitsBooks } from '../core/barriers'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { getSetting, putSetting } from '../core/settings'
-import { appClock, nowIso } from '../core/time'
+import { appClock, nowIso, wasWithin } from '../core/time'
 import { hasBusinessProfile } from '../group/business-profile'
 import { ApiError } from '../shared/errors'
 import { syncCallWithTokenRetry } from '../sync/server-calls'
@@ -64,7 +64,7 @@ export const sendPendingRelayMessages = oneAtATime(endedAs('BUSY'), async env =>
   const { db } = env
   if (!relayEnabled(db)) return endedAs('DISABLED')
   const now = appClock()
-  const batch = listDueMessages(db, now)
+  const batch = listDueMessages(db)
   if (batch.length === 0) return endedAs()
   try {
     const results = await postRelayMessages(env, batch)
@@ -82,20 +82,17 @@ export const sendPendingRelayMessages = oneAtATime(endedAs('BUSY'), async env =>
 /** The count stands in front of the last error: "#2 timeout". */
 const attemptsOf = ({ error }: Message): number => Number(/^#(\d+) /.exec(error ?? '')?.[1] ?? 0)
 
-function isDue(message: Message, now: Date): boolean {
+function isDue(message: Message): boolean {
   const attempts = Math.min(attemptsOf(message), RETRY_SECONDS.length)
-  return (
-    attempts === 0 ||
-    now.getTime() >= (Date.parse(message.updated_at) || 0) + RETRY_SECONDS[attempts - 1] * 1000
-  )
+  return attempts === 0 || !wasWithin(RETRY_SECONDS[attempts - 1] * 1000, message.updated_at)
 }
 
-const listDueMessages = (db: AppDatabase, now: Date): Message[] =>
+const listDueMessages = (db: AppDatabase): Message[] =>
   queryAll<Message>(
     db,
     "SELECT * FROM outgoing_messages WHERE channel = 'WHATSAPP_CLOUD' AND status = 'PENDING' ORDER BY created_at LIMIT 500",
   )
-    .filter(message => isDue(message, now))
+    .filter(isDue)
     .slice(0, BATCH)
 
 const relayId = (id: string): string => id.replace(/[^\w-]/g, '')

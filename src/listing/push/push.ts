@@ -1,7 +1,7 @@
 import type { ApiAccess } from '../../core/api-client'
 import type { AppDatabase } from '../../core/database'
 import { syncEnabled } from '../../core/sync-settings'
-import { nowIso } from '../../core/time'
+import { nowIso, wasWithin } from '../../core/time'
 import { hasBusinessProfile } from '../../group/business-profile'
 import { buildSettings } from '../../shared/build-settings'
 import { AppError } from '../../shared/errors'
@@ -60,8 +60,8 @@ export async function pushPublicProfile(
   // Who has just left the map must say so once.
   if (!listsAnything(payload) && !listsAnything(parseJsonObject(state.sentBody)))
     return { status: 'NOT_LISTED' }
-  if (!force && isUnchanged(state, payload, now)) return { status: 'UNCHANGED' }
-  if (!force && isPausing(state, now)) return { status: 'WAIT' }
+  if (!force && isUnchanged(state, payload)) return { status: 'UNCHANGED' }
+  if (!force && isPausing(state)) return { status: 'WAIT' }
 
   sending.add(db)
   try {
@@ -77,19 +77,12 @@ export async function pushPublicProfile(
 const listsAnything = (payload: PublicProfilePayload | undefined): boolean =>
   payload?.outlets.some(({ listed }) => listed) ?? false
 
-const msBetween = (from: string, to: string): number => Date.parse(to) - Date.parse(from)
+const isUnchanged = (state: PublicProfilePushState, payload: PublicProfilePayload): boolean =>
+  JSON.stringify(payload) === state.sentBody && wasWithin(HEARTBEAT_MS, state.lastHeartbeatAt)
 
-const isUnchanged = (state: PublicProfilePushState, payload: PublicProfilePayload, now: string): boolean =>
-  JSON.stringify(payload) === state.sentBody &&
-  state.lastHeartbeatAt !== null &&
-  msBetween(state.lastHeartbeatAt, now) < HEARTBEAT_MS
-
-/** One hour after the first failure, twice as long after each further one. A clock that was set back ends it. */
-function isPausing({ failedAt, failures }: PublicProfilePushState, now: string): boolean {
-  if (failedAt === null) return false
-  const passed = msBetween(failedAt, now)
-  return passed >= 0 && passed < Math.min(2 ** Math.max(failures - 1, 0) * HOUR_MS, LONGEST_WAIT_MS)
-}
+/** One hour after the first failure, twice as long after each further one. */
+const isPausing = ({ failedAt, failures }: PublicProfilePushState): boolean =>
+  wasWithin(Math.min(2 ** Math.max(failures - 1, 0) * HOUR_MS, LONGEST_WAIT_MS), failedAt)
 
 const sendPublicProfile = (access: ApiAccess, payload: PublicProfilePayload) =>
   syncCallWithTokenRetry(access, 'POST', '/api/v1/devices/public-profile', payload, 30_000)

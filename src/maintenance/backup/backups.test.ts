@@ -59,7 +59,7 @@ test.each([
   { last: 'kemarin', due: true },
   { last: '2025-01-09T02:00:00.000Z', due: true },
   { last: '2025-01-09T03:00:00.000Z', due: false },
-  { last: '2025-02-01T00:00:00.000Z', due: false },
+  { last: '2025-02-01T00:00:00.000Z', due: true }, // the clock ran ahead
 ])('the daily backup after one at $last: $due', async ({ last, due }) => {
   const { env, db } = await aGroup()
   if (last) putMeta(db, 'lastBackupAt', last)
