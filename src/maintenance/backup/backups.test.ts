@@ -27,13 +27,13 @@ test("a backup is named by the phone's clock, and leaves out what belongs to thi
   const { env, db, ask } = await aGroup()
   const sync = JSON.stringify({ cursor: 7, ownMark: { id: 'm', upTo: 3 } })
   execute(db, "INSERT OR REPLACE INTO settings (key, value_json, updated_at) VALUES ('sync', ?, '')", [sync])
-  moveClock('2026-03-05T14:07:09')
+  moveClock('2026-03-05T01:07:09') // in Jakarta; it is still the 4th in London
   await ask('backup', 'make')
   const name = await ask('backup', 'make')
-  expect(name).toBe('lumeka-20260305-140709.sqlite')
+  expect(name).toBe('lumeka-20260305-010709.sqlite')
   expect(await ask('backup', 'page')).toMatchObject({
     files: [{ name, size: readBackupFile(env, name).length }],
-    lastBackupAt: expect.stringMatching(/^2026-03-05T07:07:09/),
+    lastBackupAt: expect.stringMatching(/^2026-03-04T18:07:09/),
   })
   expect(loadSyncSettings(openAppDatabase(openBackup(env, name)))).toMatchObject({ cursor: 7, ownMark: null })
   expect(loadSyncSettings(db).ownMark).not.toBeNull()

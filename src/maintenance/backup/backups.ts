@@ -4,7 +4,7 @@ import { appClock, isDayOld, nowIso } from '../../core/time'
 import { hasBusinessProfile } from '../../group/business-profile'
 import type { StoredCopy } from '../../platform/copies'
 import type { SqliteConnection } from '../../platform/sqlite'
-import { formatIsoDate, padTwo } from '../../shared/dates'
+import { formatYmdKey, padTwo } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
 import { validateBackupFile } from './check'
 
@@ -74,7 +74,7 @@ function backupUnasked(books: Books, tag: BackupTag, failure: string): void {
 }
 
 function backupFileName(at: Date, tag: BackupTag | undefined): string {
-  const day = formatIsoDate(at).replaceAll('-', '')
+  const day = formatYmdKey(at).replaceAll('-', '')
   const time = [at.getHours(), at.getMinutes(), at.getSeconds()].map(padTwo).join('')
   return `lumeka-${day}-${time}${tag ? `-${tag}` : ''}.sqlite`
 }
