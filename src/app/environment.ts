@@ -34,6 +34,8 @@ export interface AppEnv extends EnvHost {
   readonly errorLog: ErrorLog
   readonly apiAccess: ApiAccess
   readonly syncService: SyncService
+  /** What to say of an action's failure. When the device was full, it may have made room. */
+  explainFailure(error: unknown): Promise<unknown>
   session: SessionUser | undefined
   /** The owner's account at the maker's server, when this phone is signed in to it. */
   ownerSession: OwnerSession | undefined

@@ -84,7 +84,8 @@ export function openReception(
         const answer = await run(question)
         noticeChanges()
         send({ id, answer }) // fails for what can't cross
-      } catch (error) {
+      } catch (thrown) {
+        const error = await env.explainFailure(thrown)
         if (!(error instanceof AppError) || error.code === 'STORAGE_FAILED') recordFault(error)
         noticeChanges()
         send({ id, failure: failureOf(error) })

@@ -1,5 +1,6 @@
 import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { newStorageError, type SqliteConnection } from './sqlite'
+import { FEW_FREE_FILES } from './storage-pool'
 
 /*
  * The storage can't rename a file. So a copy is written under a path that nobody knows, and gets its name by one
@@ -23,12 +24,19 @@ export interface CopyStore {
   /** The copies whose name begins so, by name. */
   list(prefix?: string): StoredCopy[]
   delete(name: string): void
+  /**
+   * When the daily work has no room, deletes as many of these copies as that takes, the first by name first; answers
+   * how many.
+   */
+  makeRoom(names: readonly string[]): Promise<number>
 }
 
 export const COPIES_FOLDER = '/.copies/'
 /** What stays free after a copy: the books' write-ahead log at its longest and some photos, and their journals. */
 const SPARE_BYTES = 7 * 2 ** 20
 const SPARE_FILES = 6
+/** At the next start the free files take theirs first. */
+const ROOM_TO_MAKE = SPARE_BYTES + 17 * 2 ** 20
 
 interface Entry extends StoredCopy {
   path: string
@@ -38,7 +46,7 @@ export function createCopyStore(
   catalogue: SqliteConnection,
   pool: SAHPoolUtil,
   openPath: (path: string) => SqliteConnection,
-  giveRoomBack: () => void,
+  giveRoomBack: (freeFiles?: number) => Promise<void>,
 ): CopyStore {
   catalogue.exec(
     'CREATE TABLE IF NOT EXISTS copies (name TEXT PRIMARY KEY, path TEXT NOT NULL, size INTEGER NOT NULL)',
@@ -76,7 +84,6 @@ export function createCopyStore(
 
   /** Browsers don't tell truly how much room is left: only writing does. */
   function requireSpareRoom(): void {
-    if (pool.getCapacity() - pool.getFileCount() < SPARE_FILES) throw newStorageError('no files to spare')
     const probe = openPath(newPath())
     try {
       const wholePages = 'PRAGMA page_size = 65536; PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF'
@@ -86,17 +93,29 @@ export function createCopyStore(
     }
   }
 
+  function hasSpareRoom(): boolean {
+    try {
+      requireSpareRoom()
+      return true
+    } catch {
+      return false
+    } finally {
+      sweep()
+    }
+  }
+
   sweep()
   return {
     put(name, source, finish) {
       try {
         const path = newPath()
         const size = write(path, source, finish)
+        if (pool.getCapacity() - pool.getFileCount() < SPARE_FILES) throw newStorageError('no files to spare')
         requireSpareRoom()
         upsert.run([name, path, size])
       } finally {
         sweep()
-        giveRoomBack() // once this turn is over: also that of the copies which the caller deletes next
+        void giveRoomBack() // once this turn is over: also that of the copies which the caller deletes next
       }
     },
     get(name) {
@@ -111,6 +130,20 @@ export function createCopyStore(
       const path = pathOf(name)
       if (path) pool.unlink(path) // first: on a full device the catalogue needs the room
       remove.run([name])
+    },
+    async makeRoom(names) {
+      let deleted = 0
+      if (!hasSpareRoom()) {
+        let freed = 0
+        for (const { path, size } of entries().filter(({ name }) => names.includes(name))) {
+          if (freed >= ROOM_TO_MAKE) break
+          pool.unlink(path) // the catalogue can't write now, and takes no notice of a row without a file
+          freed += size
+          deleted++
+        }
+      }
+      await giveRoomBack(FEW_FREE_FILES)
+      return deleted
     },
   }
 }

@@ -7,7 +7,11 @@ import { newStorageError } from './sqlite'
 const LEAST_CAPACITY = 24
 /** Databases and their journals take a file each, and no file can be added in the middle of a write. */
 const FREE_FILES = 12
+/** On a full device their room is needed for other things. */
+export const FEW_FREE_FILES = 6
 const PATIENCE_MS = 8000
+/** With which the package begins each file. */
+const HEADER_BYTES = 4096
 
 export async function openPool(sqlite: Sqlite3Static, name: string): Promise<SAHPoolUtil> {
   if (!globalThis.navigator?.storage?.getDirectory) throw newUnavailableError()
@@ -19,36 +23,76 @@ export async function openPool(sqlite: Sqlite3Static, name: string): Promise<SAH
     forceReinitIfPreviouslyFailed: true,
   }
   const giveUpAt = Date.now() + PATIENCE_MS
-  for (;;) {
+  for (let isFull = false; ; ) {
     try {
-      const pool = await (await sqlite.installOpfsSAHPoolVfs(options)).unpauseVfs()
-      await addFreeFiles(pool)
+      const install = isFull ? installOnFullDevice : sqlite.installOpfsSAHPoolVfs
+      const pool = await (await install(options)).unpauseVfs()
+      if (!isFull) await addFreeFiles(pool)
       return pool
     } catch (error) {
-      if (isDeviceFull(error)) throw newStorageError(String(error))
-      if (!isHeldElsewhere(error)) throw newUnavailableError(String(error)) // a private window, most often
-      if (Date.now() > giveUpAt)
-        throw new AppError('STORAGE_BUSY', 'Data masih dipakai tab lain. Tutup tab itu, lalu buka lagi.')
+      isFull = isDeviceFull(error)
+      if (!isFull && !isHeldElsewhere(error)) throw newUnavailableError(String(error)) // a private window, most often
+      if (Date.now() > giveUpAt) throw isFull ? newStorageError(String(error)) : newBusyError()
       await new Promise(resolve => setTimeout(resolve, 250))
+    }
+  }
+
+  /**
+   * Reading needs no room, but the package begins with a new file, only to learn how old the browser is, and it wants
+   * to finish those that it couldn't when the device filled up.
+   */
+  async function installOnFullDevice(): Promise<SAHPoolUtil> {
+    const { storage } = navigator
+    const root = await storage.getDirectory()
+    await removeUnfinishedFiles(await root.getDirectoryHandle(`.${name}`))
+    const withoutNewFiles = {
+      getDirectoryHandle: (folder: string, how: object) => root.getDirectoryHandle(folder, how),
+      getFileHandle: async () => ({ createSyncAccessHandle: async () => ({ close() {} }) }),
+      removeEntry: async () => {},
+    }
+    Object.defineProperty(storage, 'getDirectory', { value: async () => withoutNewFiles, configurable: true })
+    try {
+      return await sqlite.installOpfsSAHPoolVfs(options)
+    } finally {
+      Reflect.deleteProperty(storage, 'getDirectory')
     }
   }
 }
 
-/** Never fails: when there is no more room, the write that needs it says so. */
-export async function addFreeFiles(pool: SAHPoolUtil): Promise<void> {
-  const wanted = Math.max(LEAST_CAPACITY, pool.getFileCount() + FREE_FILES)
-  await pool.reserveMinimumCapacity(wanted).catch(() => {})
+const newBusyError = () =>
+  new AppError('STORAGE_BUSY', 'Data masih dipakai tab lain. Tutup tab itu, lalu buka lagi.')
+
+async function removeUnfinishedFiles(poolFolder: FileSystemDirectoryHandle): Promise<void> {
+  const files = await poolFolder.getDirectoryHandle('.opaque')
+  for await (const [name, handle] of files)
+    if (handle.kind === 'file' && (await handle.getFile()).size < HEADER_BYTES) await files.removeEntry(name)
 }
+
+/**
+ * Never fails: when there is no more room, the write that needs it says so. Until then some free files give theirs, as
+ * one that is open takes up a megabyte.
+ */
+export async function addFreeFiles(pool: SAHPoolUtil, free = FREE_FILES): Promise<void> {
+  const least = free === FREE_FILES ? LEAST_CAPACITY : 0
+  try {
+    await pool.reserveMinimumCapacity(Math.max(least, pool.getFileCount() + free))
+  } catch {
+    const spare = pool.getCapacity() - pool.getFileCount() - FEW_FREE_FILES
+    for (let i = 0; i < spare; i++) await removeFreeFile(pool)
+  }
+}
+
+/** One at a time, the oldest first: asked for several, the package would also close one that was taken meanwhile. */
+const removeFreeFile = (pool: SAHPoolUtil) => pool.reduceCapacity(1).catch(() => {})
 
 /**
  * Chrome counts a file with the largest size that it had, for as long as it is open. So the room of what was deleted
  * comes back only when the free files are changed for new ones. Never fails.
  */
-export async function renewFreeFiles(pool: SAHPoolUtil): Promise<void> {
+export async function renewFreeFiles(pool: SAHPoolUtil, free = FREE_FILES): Promise<void> {
   for (let left = pool.getCapacity() - pool.getFileCount(); left > 0; left--) {
-    // One at a time, the oldest first: asked for several, the package would also close one that was taken meanwhile.
-    await pool.reduceCapacity(1).catch(() => {})
-    await addFreeFiles(pool)
+    await removeFreeFile(pool)
+    await addFreeFiles(pool, free)
   }
 }
 

@@ -96,6 +96,23 @@ test('refuses what is no database and leaves what was there', async () => {
     expect(() => storage.open(name)).toThrow('tidak sah')
 })
 
+test('opens to be read on a device that has no room for a new file', async () => {
+  const storage = await temporaryStorage('full')
+  sell(openBooks(storage), 'ada')
+  await storage.close()
+  const { getFileHandle } = FileSystemDirectoryHandle.prototype
+  vi.spyOn(FileSystemDirectoryHandle.prototype, 'getFileHandle').mockImplementation(function (
+    this: FileSystemDirectoryHandle,
+    name,
+    options,
+  ) {
+    if (options?.create) throw new DOMException('full', 'QuotaExceededError')
+    return getFileHandle.call(this, name, options)
+  })
+  const again = await temporaryStorage('full')
+  expect(notesOf(again.open('lumeka.db'))).toEqual(['ada'])
+})
+
 test('has room for as many backups as there are', async () => {
   const storage = await temporaryStorage('roomy')
   const db = openBooks(storage)

@@ -55,8 +55,9 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
   const device = openDeviceFile(DEVICE_FILE)
   const copies = createCopyStore(device, pool, path => open(path.slice(1)), giveRoomBack)
 
-  function giveRoomBack(): void {
-    growing = growing.then(() => renewFreeFiles(pool))
+  function giveRoomBack(freeFiles?: number): Promise<void> {
+    growing = growing.then(() => renewFreeFiles(pool, freeFiles))
+    return growing
   }
 
   function open(name: string): SqliteConnection {
@@ -90,7 +91,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     pool.unlink(pathOf(prefix + DEVICE_FILE))
     for (const { name } of copies.list(prefix)) copies.delete(name)
     for (const path of pool.getFileNames()) if (path.startsWith(pathOf(prefix))) pool.unlink(path)
-    giveRoomBack()
+    void giveRoomBack()
   }
 
   const exists = (name: string) => pool.getFileNames().includes(pathOf(name))
@@ -106,7 +107,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
   function remove(name: string): void {
     requireClosed(name)
     const removed = ['', '-journal', '-wal'].filter(suffix => pool.unlink(pathOf(name) + suffix))
-    if (removed.length > 0) giveRoomBack()
+    if (removed.length > 0) void giveRoomBack()
   }
 
   function exportBytes(name: string): Uint8Array {

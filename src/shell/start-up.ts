@@ -12,7 +12,8 @@ import { openServerCredential } from '../core/server-credential'
 import { isJoining } from '../core/sync-settings'
 import { duesBillingApp } from '../dues/bills/billing-wiring'
 import { duesMergeRules } from '../dues/two-phones/merge-rules'
-import { backupBeforeUpdate } from '../maintenance/backup/backups'
+import { type BackupPlace, backupBeforeUpdate } from '../maintenance/backup/backups'
+import { makeRoomOnFullPhone } from '../maintenance/backup/full-phone'
 import { createSealedValues } from '../platform/device-values'
 import type { KeyStore } from '../platform/key-store'
 import type { DeviceStorage } from '../platform/storage'
@@ -63,7 +64,7 @@ async function openBooks(
   baseAddress = AppIdentity.current.apiBaseAddress,
 ): Promise<AppEnv> {
   const place = { storage, databasePath }
-  const db = openUpgraded(place)
+  const db = await openUpgraded(place)
   const deviceIdentity = await loadDeviceIdentity(storage.deviceValues)
   const secrets = createSealedValues(storage.deviceValues, keys)
   const apiAccess: ApiAccess = {
@@ -85,6 +86,7 @@ async function openBooks(
     errorLog: loadErrorLog(db),
     apiAccess,
     syncService: initSyncService(db, apiAccess, duesMergeRules),
+    explainFailure: error => makeRoomOnFullPhone(place, error),
     session: undefined,
     ownerSession: await loadOwnerSession(secrets),
   }
@@ -92,7 +94,7 @@ async function openBooks(
   return env
 }
 
-function openUpgraded(place: Pick<AppEnv, 'storage' | 'databasePath'>): AppDatabase {
+async function openUpgraded(place: BackupPlace): Promise<AppDatabase> {
   const connection = place.storage.open(place.databasePath)
   try {
     // A new version also takes over unasked, once all tabs were closed.
@@ -101,6 +103,6 @@ function openUpgraded(place: Pick<AppEnv, 'storage' | 'databasePath'>): AppDatab
     return db
   } catch (error) {
     connection.close() // else no other books could take their place
-    throw error
+    throw await makeRoomOnFullPhone(place, error)
   }
 }

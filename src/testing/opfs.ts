@@ -7,6 +7,7 @@ import {
   readdirSync,
   readSync,
   rmSync,
+  statSync,
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
@@ -26,6 +27,10 @@ class FileSystemHandle {
 }
 
 class FileSystemFileHandle extends FileSystemHandle {
+  async getFile(): Promise<{ size: number }> {
+    return statSync(this.path)
+  }
+
   async createSyncAccessHandle(): Promise<SyncAccessHandle> {
     if (openFiles.has(this.path))
       throw new DOMException(`open already: ${this.name}`, 'NoModificationAllowedError')
@@ -96,7 +101,7 @@ class FileSystemDirectoryHandle extends FileSystemHandle {
 /** From now on this process keeps its private file system in the folder. */
 export function installPrivateFileSystem(folder: string): void {
   const root = new FileSystemDirectoryHandle('directory', folder, '')
-  const storage = { getDirectory: async () => root }
+  const storage = Object.create({ getDirectory: async () => root })
   Object.assign(globalThis, { FileSystemHandle, FileSystemDirectoryHandle, FileSystemFileHandle })
   Object.defineProperty(globalThis, 'navigator', { value: { storage }, configurable: true })
 }

@@ -3,7 +3,7 @@ import { execute, queryAll } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
 import { getMeta, putMeta } from '../../core/settings'
 import { loadSyncSettings } from '../../core/sync-settings'
-import { aGroup, aPhone, moveClock } from '../../testing/group'
+import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
 import { SyncAccessHandle } from '../../testing/opfs'
 import {
   type Books,
@@ -104,6 +104,24 @@ test.each([
   expect((await ask('backup', 'file', name)).size).toBe(size)
   files.put('photos/bukti.jpg', new Uint8Array(size / 4))
   putMeta(db, 'goes', 'on')
+})
+
+test('on a full phone old backups make room, the officer hears of it, and the next try goes well', async () => {
+  const { env, ask } = await aGroup()
+  for (let day = 10; day <= 23; day++) {
+    moveClock(`2025-01-${day}`)
+    backupDatabase(env)
+    await new Promise(resolve => setTimeout(resolve, 5)) // the storage adds files
+  }
+  vi.spyOn(console, 'error').mockReturnValue()
+  leaveRoomFor(0)
+  const signIn = () => ask('access', 'signIn', 'sari', PIN)
+  await expect(signIn()).rejects.toThrow(/^Penyimpanan HP ini penuh.* backup lama di HP ini dihapus/)
+  const left = namesOf(env)
+  expect(left[0]).toBe('lumeka-20250123-090000.sqlite')
+  expect(left.length).toBeLessThan(14)
+  await signIn()
+  expect(namesOf(env)).toEqual(left)
 })
 
 test('damaged books give no backup', async () => {

@@ -8,8 +8,10 @@ import { formatYmdKey, padTwo } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
 import { validateBackupFile } from './check'
 
-/** Books, and where they lie. */
-export type Books = Pick<AppEnv, 'db' | 'storage' | 'databasePath'>
+/** Where books lie, with their backups. */
+export type BackupPlace = Pick<AppEnv, 'storage' | 'databasePath'>
+
+export type Books = BackupPlace & Pick<AppEnv, 'db'>
 
 type BackupTag = 'auto' | 'sebelum-pembaruan' | 'sebelum-pulihkan'
 
@@ -19,20 +21,21 @@ const KEPT_AFTER_SAFETY_COPY = 30
 const backupName = /^lumeka-\d{8}-\d{6}(-[a-z0-9-]+)?\.sqlite$/
 
 /** Beside the database, so that other books have other backups. */
-export const backupDirectory = ({ databasePath }: Books): string => databasePath.replace(/[^/]*$/, 'backups/')
+export const backupDirectory = ({ databasePath }: BackupPlace): string =>
+  databasePath.replace(/[^/]*$/, 'backups/')
 
 /** The newest first. */
-export function listBackupFiles(books: Books): StoredCopy[] {
-  const folder = backupDirectory(books)
-  return books.storage.copies
+export function listBackupFiles(place: BackupPlace): StoredCopy[] {
+  const folder = backupDirectory(place)
+  return place.storage.copies
     .list(folder)
     .map(({ name, size }) => ({ name: name.slice(folder.length), size }))
     .filter(({ name }) => backupName.test(name))
     .reverse()
 }
 
-export function readBackupFile(books: Books, name: string): Uint8Array {
-  const bytes = books.storage.copies.get(backupDirectory(books) + name)
+export function readBackupFile(place: BackupPlace, name: string): Uint8Array {
+  const bytes = place.storage.copies.get(backupDirectory(place) + name)
   if (!bytes) throw new AppError('BACKUP_GONE', 'File backup ini sudah tidak ada di HP')
   return bytes
 }
