@@ -8,7 +8,8 @@ import { loadCollectorsCash } from '../dues/cashbook/collectors/cash-holders'
 import { loadClosingPage } from '../dues/closings/answers/closing-page'
 import { listVivovClosings } from '../dues/closings/closings'
 import { computeVivovBalances } from '../dues/ledger/balances'
-import { backupDatabase } from '../maintenance/backup/backups'
+import { backupDatabase, readBackupFile } from '../maintenance/backup/backups'
+import { backup } from '../maintenance/backup/door'
 import { countedDifferences } from '../shared/cash-count'
 import { firstScreen } from '../shell/first-screen'
 import { MAIN_DATABASE } from '../shell/start-up'
@@ -101,7 +102,10 @@ describe('entering and leaving', () => {
     expect(sample.session?.id).toBe(session!.id)
     expect(requireServiceContext(sample).barrierTo('sync')?.kind).toBe('SAMPLE')
     expect(sample.files.exists('photos/real.jpg')).toBe(false)
-    backupDatabase(sample)
+    const own = new Blob([readBackupFile(sample, backupDatabase(sample)) as BlobPart])
+    // Real books would be deleted with the sample.
+    const restoring = backup.restore.service({ env: sample, progress() {} } as never, own)
+    await expect(restoring).rejects.toThrow('Keluar dulu dari contoh')
 
     await leaveDemoMode(sample)
     expect(firstScreen(await phone.currentEnv())).toBe('signIn')

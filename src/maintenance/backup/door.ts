@@ -2,18 +2,27 @@ import type { ApprovalCredentials } from '../../access/approvals'
 import { read, write } from '../../app/door'
 import type { AppEnv } from '../../app/environment'
 import { isStoragePersistent } from '../../platform/persistence'
+import { demoModeActive } from '../../sample/demo-mode'
+import { AppError } from '../../shared/errors'
 import { tryOpening } from '../../shell/answers/opening-trial'
 import { backupDatabase, lastBackupAt, listBackupFiles, readBackupFile } from './backups'
 import { type BackupSource, inspectBackup, restoreBackup } from './restore'
 import { mayRestore, mayShareBackups, requireBackupApproval } from './rights'
 
-/** For whoever may by themselves, or brings the PIN of somebody who may. */
-const approved =
-  <What, Result>(may: (env: AppEnv) => boolean, service: (env: AppEnv, what: What) => Result) =>
-  async (env: AppEnv, what: What, approval?: ApprovalCredentials) => {
-    if (!may(env)) await requireBackupApproval(env, approval)
-    return service(env, what)
-  }
+/** Lets those through who may by themselves, or bring the PIN of somebody who may. */
+async function allow(
+  may: (env: AppEnv) => boolean,
+  env: AppEnv,
+  approval: ApprovalCredentials | undefined,
+): Promise<void> {
+  if (!may(env)) await requireBackupApproval(env, approval)
+}
+
+/** Whoever leaves the sample deletes it, with all that lies in it. */
+function requireOwnPlace(env: AppEnv, source: BackupSource): void {
+  if (source instanceof Blob && demoModeActive(env))
+    throw new AppError('SAMPLE_OPEN', 'Ini contoh. Keluar dulu dari contoh, lalu pulihkan backup Anda.')
+}
 
 /** Copies of the books. Open before sign-in: a version that must be updated lets nobody in. */
 export const backup = {
@@ -24,17 +33,23 @@ export const backup = {
     canRestore: mayRestore(env),
     canImport: env.session?.permissions.has('settings.manage') === true,
     mayBeCleared: !(await isStoragePersistent()),
+    isSample: demoModeActive(env),
   })),
   make: write.open(env => backupDatabase(env)),
   /** Tries a PIN while its dialog is open. It grants nothing: each step below checks it again. */
   tryApproval: write.open(requireBackupApproval),
-  file: read.open(
-    approved(mayShareBackups, (env, name: string) => new Blob([readBackupFile(env, name) as BlobPart])),
-  ),
-  inspect: write.open(
-    approved(mayRestore, (env, source: BackupSource) => inspectBackup(env, source, tryOpening)),
-  ),
-  restore: write.open(
-    approved(mayRestore, (env, source: BackupSource) => restoreBackup(env, source, tryOpening)),
-  ),
+  file: read.open(async (env, name: string, approval?: ApprovalCredentials) => {
+    await allow(mayShareBackups, env, approval)
+    return new Blob([readBackupFile(env, name) as BlobPart])
+  }),
+  inspect: write.long(async (work, source: BackupSource, approval?: ApprovalCredentials) => {
+    await allow(mayRestore, work.env, approval)
+    requireOwnPlace(work.env, source)
+    return inspectBackup(work, source, tryOpening)
+  }),
+  restore: write.long(async (work, source: BackupSource, approval?: ApprovalCredentials) => {
+    await allow(mayRestore, work.env, approval)
+    requireOwnPlace(work.env, source)
+    return restoreBackup(work, source, tryOpening)
+  }),
 }

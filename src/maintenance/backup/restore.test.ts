@@ -22,8 +22,10 @@ import { validateBackupFile } from './check'
 import { backup } from './door'
 import { type BackupSource, inspectBackup as inspect, restoreBackup as restore } from './restore'
 
-const inspectBackup = (env: AppEnv, source: BackupSource) => inspect(env, source, tryOpening)
-const restoreBackup = (env: AppEnv, source: BackupSource) => restore(env, source, tryOpening)
+const inspectBackup = (env: AppEnv, source: BackupSource) =>
+  inspect({ env, progress() {} }, source, tryOpening)
+const restoreBackup = (env: AppEnv, source: BackupSource) =>
+  restore({ env, progress() {} }, source, tryOpening)
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -273,6 +275,6 @@ test('anybody may restore on a phone that holds no group', async () => {
   const { env } = await aPaymentAfterABackup()
   const file = new Blob([readBackupFile(env, backupDatabase(env)) as BlobPart])
   const { currentEnv } = await aRunningPhone()
-  await backup.restore.service((await currentEnv()) as never, file)
+  await backup.restore.service({ env: await currentEnv(), progress() {} } as never, file)
   expect(paymentsOf(await currentEnv())).toBe(1)
 })

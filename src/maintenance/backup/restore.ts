@@ -1,4 +1,5 @@
 import { saveOwnerSession } from '../../access/owner-account/session'
+import type { LongWork } from '../../app/door'
 import type { AppEnv } from '../../app/environment'
 import type { AppDatabase } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
@@ -20,31 +21,34 @@ export type OpeningTrial = (env: AppEnv, db: AppDatabase) => void
 
 /** What the backup holds; refuses one that can't be restored. Changes nothing. */
 export async function inspectBackup(
-  env: AppEnv,
+  work: LongWork,
   source: BackupSource,
   tryOpening: OpeningTrial,
 ): Promise<BackupContent> {
-  const bytes = await bytesOf(env, source)
+  const bytes = await bytesOf(work.env, source)
   try {
-    return takeIn(env, bytes, tryOpening)
+    return takeIn(work, 2, bytes, tryOpening)
   } finally {
-    removeRestoreCopy(env)
+    removeRestoreCopy(work.env)
   }
 }
 
 /** Puts the backup in the place of the books, which are kept as a backup. Afterwards nobody is signed in. */
 export async function restoreBackup(
-  env: AppEnv,
+  work: LongWork,
   source: BackupSource,
   tryOpening: OpeningTrial,
 ): Promise<void> {
+  const { env, progress } = work
   const checked = restorePath(env)
   const bytes = await bytesOf(env, source)
   try {
     // First: the safety copy deletes the oldest backups, of which this may be one.
-    takeIn(env, bytes, tryOpening)
+    takeIn(work, 4, bytes, tryOpening)
+    progress(2, 4)
     withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
     const safetyCopy = backupDatabase(env, 'sebelum-pulihkan')
+    progress(3, 4)
     await saveOwnerSession(env, undefined) // the backup's owner may be somebody else
     await env
       .reopen(
@@ -65,13 +69,20 @@ const restorePath = (books: Books) => `${backupDirectory(books)}.restore.sqlite`
 const bytesOf = async (books: Books, source: BackupSource) =>
   typeof source === 'string' ? readBackupFile(books, source) : new Uint8Array(await source.arrayBuffer())
 
-/** Leaves the backup as a database that is ready to take the place of the books. */
-function takeIn(env: AppEnv, bytes: Uint8Array, tryOpening: OpeningTrial): BackupContent {
+/** Leaves the backup as a database that is ready to take the place of the books. These are the first two steps. */
+function takeIn(
+  { env, progress }: LongWork,
+  steps: number,
+  bytes: Uint8Array,
+  tryOpening: OpeningTrial,
+): BackupContent {
   try {
+    progress(0, steps)
     env.storage.importBytes(restorePath(env), bytes)
     return withDatabase(env, restorePath(env), file => {
       const check = validateBackupFile(file)
       if (!check.ok) throw newRefusal(check.reason, check.detail)
+      progress(1, steps)
       openAsAtStart(env, file, tryOpening)
       return check
     })

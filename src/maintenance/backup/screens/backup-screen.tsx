@@ -23,9 +23,12 @@ import { useBackupApproval } from './backup-approval'
 import { useRestore } from './restore-flow'
 
 export function BackupScreen() {
-  const { files, lastBackupAt, canShare, canRestore, canImport, mayBeCleared } = useAnswer('backup', 'page')
+  const { files, lastBackupAt, canShare, canRestore, canImport, mayBeCleared, isSample } = useAnswer(
+    'backup',
+    'page',
+  )
   const make = useAction('backup', 'make', { done: 'Backup dibuat' })
-  const restore = useRestore(canRestore)
+  const restore = useRestore(canRestore, isSample)
   const withApproval = useBackupApproval(canShare, 'File backup berisi semua data kelompok.')
 
   async function openMenu(name: string) {

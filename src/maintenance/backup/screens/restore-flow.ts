@@ -7,7 +7,8 @@ import type { BackupSource } from '../restore'
 import { useBackupApproval } from './backup-approval'
 
 /** From a chosen backup to the restored books: consent where it is needed, the check, the question. */
-export function useRestore(mayAlone: boolean) {
+export function useRestore(mayAlone: boolean, isSample = false) {
+  const leaveSample = useAction('sample', 'leave')
   const inspect = useAction('backup', 'inspect')
   const restore = useAction('backup', 'restore', { done: 'Backup dipulihkan' })
   const withApproval = useBackupApproval(mayAlone, 'Memulihkan backup mengganti semua data kelompok.')
@@ -19,6 +20,10 @@ export function useRestore(mayAlone: boolean) {
     })
 
   async function fromPickedFile(): Promise<void> {
+    if (isSample) {
+      if (await confirmLeaving()) await leaveSample()
+      return
+    }
     const file = await chooseFile({ accept: '' })
     if (file) await from(file)
   }
@@ -26,10 +31,18 @@ export function useRestore(mayAlone: boolean) {
   return { from, fromPickedFile, busy: inspect.busy || restore.busy }
 }
 
+const confirmLeaving = () =>
+  confirmDialog('Keluar dari contoh dulu?', 'Keluar & hapus contoh', {
+    body:
+      'Backup Anda dipulihkan ke data kelompok sendiri, bukan ke contoh ini. Setelah keluar, pilih ' +
+      '"Pulihkan dari file" di halaman awal. Kalau kelompok Anda sudah ada di HP ini: masuk dengan PIN, lalu buka ' +
+      'Pengaturan, Cadangan.',
+  })
+
 const confirmRestore = ({ businessName = '-', documentCount, salesCount }: BackupContent) =>
   confirmDialog('Pulihkan backup ini?', 'Pulihkan', {
     body:
       `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.\n\n` +
       'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". ' +
-      'Aplikasi akan ditutup; buka lagi setelahnya.',
+      'Ini bisa makan waktu sampai setengah menit. Setelah itu pengurus masuk lagi dengan PIN.',
   })
