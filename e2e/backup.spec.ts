@@ -56,6 +56,7 @@ test('backups that fill the storage fail, and leave room for the daily work', as
   await devtools.send('Storage.overrideQuotaForOrigin', { origin: baseURL!, quotaSize })
   await expect(async () => {
     await page.getByTestId('backup-now').click()
+    await expect(page.getByTestId('backup-now')).toBeEnabled()
     await expect(page.getByText('Penyimpanan HP ini penuh')).toBeVisible({ timeout: 1000 })
   }).toPass()
   await expect(page.getByTestId('backup-file').first()).toBeVisible()
