@@ -115,6 +115,9 @@ test('on a full phone old backups make room, the officer hears of it, and the ne
   }
   vi.spyOn(console, 'error').mockReturnValue()
   leaveRoomFor(0)
+  const all = namesOf(env)
+  await expect(ask('backup', 'inspect', all[13])).rejects.toThrow('Penyimpanan HP ini penuh')
+  expect(namesOf(env), 'the one that is wanted stays').toEqual(all)
   const signIn = () => ask('access', 'signIn', 'sari', PIN)
   await expect(signIn()).rejects.toThrow(/^Penyimpanan HP ini penuh.* backup lama di HP ini dihapus/)
   const left = namesOf(env)

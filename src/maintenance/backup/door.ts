@@ -24,6 +24,16 @@ function requireOwnPlace(env: AppEnv, source: BackupSource): void {
     throw new AppError('SAMPLE_OPEN', 'Ini contoh. Keluar dulu dari contoh, lalu pulihkan backup Anda.')
 }
 
+/** A full phone gives up old backups for the daily work, but not for these: the one that is wanted may be among them. */
+async function keepingAll<R>(work: () => R): Promise<Awaited<R>> {
+  try {
+    return await work()
+  } catch (error) {
+    if (!(error instanceof AppError) || error.code !== 'STORAGE_FAILED') throw error
+    throw new AppError('NO_ROOM_FOR_BACKUP', error.message, error.detail)
+  }
+}
+
 /** Copies of the books. Open before sign-in: a version that must be updated lets nobody in. */
 export const backup = {
   page: read.open(async env => ({
@@ -35,7 +45,7 @@ export const backup = {
     mayBeCleared: !(await isStoragePersistent()),
     isSample: demoModeActive(env),
   })),
-  make: write.open(env => backupDatabase(env)),
+  make: write.open(env => keepingAll(() => backupDatabase(env))),
   /** Tries a PIN while its dialog is open. It grants nothing: each step below checks it again. */
   tryApproval: write.open(requireBackupApproval),
   file: read.open(async (env, name: string, approval?: ApprovalCredentials) => {
@@ -45,11 +55,11 @@ export const backup = {
   inspect: write.long(async (work, source: BackupSource, approval?: ApprovalCredentials) => {
     await allow(mayRestore, work.env, approval)
     requireOwnPlace(work.env, source)
-    return inspectBackup(work, source, tryOpening)
+    return keepingAll(() => inspectBackup(work, source, tryOpening))
   }),
   restore: write.long(async (work, source: BackupSource, approval?: ApprovalCredentials) => {
     await allow(mayRestore, work.env, approval)
     requireOwnPlace(work.env, source)
-    return restoreBackup(work, source, tryOpening)
+    return keepingAll(() => restoreBackup(work, source, tryOpening))
   }),
 }
