@@ -6,6 +6,7 @@ import {
   lock,
   owner,
   passToTreasurer,
+  recordIncome,
   savePayment,
   setUpHouses,
 } from './steps'
@@ -75,4 +76,46 @@ test('the tab key goes through a long list to its end, past its headings', async
     await page.keyboard.press('Tab')
     await expect(next).toBeFocused()
   }
+})
+
+test('a form asks before it is left filled in: by the title bar, the back button and a reload', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('nav-cash').click()
+  const form = page.getByTestId('income-form')
+  const amount = page.getByTestId('income-amount')
+  const question = page.getByText('Yang sudah diisi belum disimpan.')
+  const openForm = () => page.getByTestId('cash-income').click()
+
+  await openForm()
+  await amount.fill('50000')
+  await amount.fill('')
+  await page.goBack()
+  await expect(form).toBeHidden()
+
+  await openForm()
+  await amount.fill('50000')
+  await form.getByRole('button', { name: 'Kembali' }).click()
+  await page.getByRole('button', { name: 'Lanjut isi' }).click()
+  await page.goBack()
+  await expect(question).toBeVisible()
+  await page.goBack() // closes the question only
+  await expect(question).toBeHidden()
+  await expect(amount).toHaveValue('50.000')
+
+  const asked = page.waitForEvent('dialog')
+  const reload = page.reload().catch(() => {}) // it doesn't come to that
+  const dialog = await asked
+  expect(dialog.type()).toBe('beforeunload')
+  await dialog.dismiss()
+  void reload
+  await page.goBack()
+  await page.getByTestId('discard-ok').click()
+  await expect(form).toBeHidden()
+
+  await recordIncome(page, 50_000)
+  await page.goBack()
+  await expect(page.getByTestId('home-receive')).toBeVisible()
 })

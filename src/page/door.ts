@@ -142,7 +142,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   entry: E,
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
-  const { isOpen } = useLayerPlace()
+  const { isOpen, forgetChanges } = useLayerPlace()
 
   /** For a dialog that shows the error itself and stays open: throws it. */
   async function attempt(...args: Args<F, E>): Promise<Success<Answer<F, E>>> {
@@ -153,6 +153,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       const message = typeof done === 'function' ? done(result) : done
       if (message) showInfoSnackbar(message)
       if (!isOpen()) return // what it opens or replaces would hit whatever the person has gone on to
+      forgetChanges()
       startTransition(() => {
         then?.(result) // not its promise: nothing would show until the page that it opens has closed again
       })

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useAction, useAnswer } from '../../page/door'
 import { CheckRow } from '../../page/fields/choice-rows'
+import { useForm } from '../../page/fields/form'
 import { SelectField } from '../../page/fields/select-field'
 import { TextField } from '../../page/fields/text-field'
 import { MainAction } from '../../page/frame/bottom-areas'
@@ -19,31 +19,29 @@ interface RoleEditorScreenProps {
 export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
   const role = useAnswer('access', 'roleEditor', roleId)
   const save = useAction('access', 'saveRole', { done: 'Peran disimpan', then: () => close() })
-  const [position, setPosition] = useState<string | null>(role.position)
-  const [held, setHeld] = useState(() => role.rights.filter(right => right.held).map(right => right.key))
+  const initial = () => ({
+    position: role.position as string | null,
+    permissions: role.rights.filter(right => right.held).map(right => right.key),
+  })
+  const { form, change, field } = useForm(initial, 'role')
+  const held = form.permissions
   return (
     <PageFrame
       title={role.name === undefined ? 'Peran baru' : `Ubah ${role.name}`}
       subtitle={role.label === role.name ? undefined : role.label}
       bottom={
-        <MainAction
-          busy={save.busy}
-          onClick={() => save(roleId, { position, permissions: held })}
-          testId="role-save"
-        >
+        <MainAction busy={save.busy} onClick={() => save(roleId, form)} testId="role-save">
           Simpan
         </MainAction>
       }
     >
       {role.fixedPosition === undefined ? (
         <SelectField
+          {...field('position')}
           label="Jabatan"
           hint="Pilih jabatan"
           help={`Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)).${role.hasServer ? ' Jabatan ini yang tampil di Akun Lumeka.' : ''}`}
           options={role.positions.map(({ code, label }) => ({ value: code, label }))}
-          value={position}
-          onChange={setPosition}
-          testId="role-position"
         />
       ) : (
         <TextField
@@ -64,7 +62,9 @@ export function RoleEditorScreen({ roleId, close }: RoleEditorScreenProps) {
             label={label}
             detail={isFixed ? `${key} · selalu dimiliki` : key}
             value={held.includes(key)}
-            onChange={on => setHeld(on ? [...held, key] : held.filter(other => other !== key))}
+            onChange={on =>
+              change({ permissions: on ? [...held, key] : held.filter(other => other !== key) })
+            }
             disabled={isFixed || (!mayGive && !held.includes(key))}
             testId={`perm-${key}`}
           />

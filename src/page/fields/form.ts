@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { AppError } from '../../shared/errors'
+import { useUnsaved } from '../stack/layer-place'
 
 /**
  * What a person types into a form: `{...field('name')}` gives a field its value and stores what it becomes. The
@@ -14,6 +15,7 @@ export function useForm<Form extends object, Other extends string = never>(
   const [form, setForm] = useState(initial)
   const [faults, setFaults] = useState<{ [Name in keyof Form | Other]?: string }>({})
   const [refusals, setRefusals] = useState(0)
+  const noteChange = useUnsaved<Form>(holdsTheSame) // also of what is picked; each field tells what is typed
 
   useEffect(() => {
     if (refusals > 0) document.querySelector<HTMLElement>('[aria-invalid=true]:not([inert] *)')?.focus()
@@ -22,6 +24,7 @@ export function useForm<Form extends object, Other extends string = never>(
   /** On what is there by then: an answer takes a moment, in which the person may type on. The faults that it mends go. */
   function change(changes: Partial<Form>, mends?: readonly (keyof Form | Other)[] | 'all') {
     setForm(now => ({ ...now, ...changes }))
+    noteChange(form, { ...form, ...changes })
     if (mends === 'all') setFaults({})
     else for (const name of mends ?? []) setFaults(now => ({ ...now, [name]: undefined }))
   }
@@ -43,3 +46,6 @@ export function useForm<Form extends object, Other extends string = never>(
     },
   }
 }
+
+const holdsTheSame = <Form extends object>(one: Form, other: Form) =>
+  Object.entries(one).every(([name, value]) => Object.is(value, other[name as keyof Form]))

@@ -1,4 +1,5 @@
 import type { ChangeEvent, InputHTMLAttributes, ReactNode } from 'react'
+import { useUnsaved } from '../stack/layer-place'
 import styles from './field.module.css'
 import { FieldFrame, type FieldIds, type FieldTexts } from './field-frame'
 
@@ -28,11 +29,16 @@ interface InputFieldProps extends TypedFieldProps {
 /** The common body of the fields in this folder; screens use the fields themselves. */
 export function InputField(props: InputFieldProps) {
   const { value, onChange, hint, prefix, suffix, lines, readOnly, autoFocus, typing } = props
+  const noteChange = useUnsaved<string>()
+  const change = (event: ChangeEvent<TypedElement>) => {
+    onChange(event)
+    noteChange(value, event.target.value)
+  }
   const attributes = ({ field, note }: FieldIds) => ({
     ...typing,
     id: field,
     value,
-    onChange,
+    onChange: change,
     placeholder: hint,
     readOnly,
     autoFocus,

@@ -1,4 +1,5 @@
-import { createContext, useContext } from 'react'
+import { createContext, useContext, useEffect, useId } from 'react'
+import type { Change } from './layers'
 
 /** Where a page, dialog or sheet stands in the stack. */
 export interface LayerPlace {
@@ -11,6 +12,10 @@ export interface LayerPlace {
   isOpen: () => boolean
   /** Two pages or more lie over it: closing the topmost won't show it. */
   isBuried: () => boolean
+  /** Only a page remembers changes: a dialog is short, and its back button is another "Batal". */
+  noteChange: <Value>(field: string, change: Change<Value>) => void
+  /** Of one field, or of all that are here. */
+  forgetChanges: (field?: string) => void
 }
 
 export const LayerPlaceContext = createContext<LayerPlace>({
@@ -18,6 +23,19 @@ export const LayerPlaceContext = createContext<LayerPlace>({
   back: () => {},
   isOpen: () => true,
   isBuried: () => false,
+  noteChange: () => {},
+  forgetChanges: () => {},
 })
 
 export const useLayerPlace = () => useContext(LayerPlaceContext)
+
+/**
+ * For whatever a person fills in: call it with what it held and what it holds now. While the two differ, the page asks
+ * before it is left. An action of the page that went well settles it.
+ */
+export function useUnsaved<Value>(isSame?: Change<Value>['isSame']) {
+  const { noteChange, forgetChanges } = useLayerPlace()
+  const field = useId()
+  useEffect(() => () => forgetChanges(field), [forgetChanges, field])
+  return (before: Value, now: Value) => noteChange(field, { before, now, isSame })
+}

@@ -18,6 +18,10 @@ function aBrowser() {
     move(steps)
     await settle()
   }
+  const tap = async () => {
+    layers.used()
+    await settle()
+  }
   const showsAll = () => [
     layers
       .all()
@@ -25,17 +29,18 @@ function aBrowser() {
       .join(' '),
     place,
   ]
-  return { layers, settle, press, showsAll }
+  return { layers, settle, press, tap, showsAll }
 }
 
 beforeEach(() => void vi.useFakeTimers())
 
 test('the back button closes the topmost page only, without a result, however far the browser went', async () => {
-  const { layers, settle, press, showsAll } = aBrowser()
+  const { layers, settle, press, tap, showsAll } = aBrowser()
   const list = layers.push<string>(() => 'list')
   const form = layers.push<string>(() => 'form')
   await settle()
   await press(-2)
+  await tap()
   expect(showsAll()).toEqual(['list', 1])
   expect(await form).toBeUndefined()
   await press(-1)
@@ -92,4 +97,41 @@ test('a step within the first page is taken after the pages above it, and only w
   drop()
   await settle()
   expect([showsAll(), toFirstTab.mock.calls.length]).toEqual([['', 0], 1])
+})
+
+test('a page that was filled in asks before the back button closes it, and not once it is saved', async () => {
+  const { layers, settle, press, tap, showsAll } = aBrowser()
+  let answer = (_?: true) => {}
+  layers.askBeforeDiscarding(async () => {
+    const discards = layers.push<true>(close => {
+      answer = close
+      return 'question'
+    })
+    return (await discards) === true
+  })
+  void layers.push(() => 'form')
+  const type = (before: string, now: string) => layers.noteChange(layers.all()[0], 'name', { before, now })
+  type('', 'B')
+  type('B', '')
+  await settle()
+  expect([layers.hasUnsaved(), showsAll()]).toEqual([false, ['form', 1]])
+
+  type('', 'Budi')
+  await settle()
+  await press(-1)
+  expect(showsAll()).toEqual(['form question', 1])
+  await press(-1) // in haste: the program is still open
+  expect(showsAll()).toEqual(['form', 0])
+  await tap()
+  expect(showsAll()).toEqual(['form', 2])
+
+  layers.back()
+  layers.forgetChanges(layers.all()[0]) // what was on its way is saved
+  await settle()
+  expect(showsAll()).toEqual(['form', 1])
+  type('Budi', 'Budiman')
+  layers.back()
+  answer(true)
+  await settle()
+  expect(showsAll()).toEqual(['', 0])
 })

@@ -10,6 +10,15 @@ export interface Layer {
   readonly id: number
   readonly content: ReactNode
   readonly finish: Close<unknown>
+  /** What a person filled in here and hasn't saved: each field, with what it held before. */
+  readonly unsaved: Map<string, unknown>
+}
+
+/** What a field held and holds. */
+export interface Change<Value> {
+  before: Value
+  now: Value
+  isSame?: (one: Value, other: Value) => boolean
 }
 
 /** The browser's history, in which each layer has one entry for the back button to leave. */
@@ -26,14 +35,19 @@ export function createLayers(backSteps: BackSteps) {
   let newestId = 0
   let leaving = false
   let firstStep: (() => void) | undefined
-  const depth = () => open.length + (firstStep ? 1 : 0)
+  let mayDiscard = async () => true
+  let asked: Layer | undefined
+  let cameBack = false // and hasn't tapped or typed anything since
+  const hasUnsaved = ({ unsaved }: Layer) => unsaved.size > 0
+  // What isn't saved has an entry of its own, which the question takes over: pressed once more, the back button closes
+  // the question and not the program.
+  const depth = () => open.length + open.filter(hasUnsaved).length + (firstStep ? 1 : 0)
   const watchers = new Set<(opening: boolean) => void>()
 
   function show(next: readonly Layer[], opening: boolean) {
     open = next
     for (const watcher of watchers) watcher(opening)
-    // After closing later, so that a page opened right after a dialog closed takes over its entry: browsers skip
-    // entries that a page adds without a tap, and the back button would then jump too far.
+    // After closing later, so that a page opened right after a dialog closed takes over its entry.
     if (opening) followInHistory()
     else setTimeout(followInHistory)
   }
@@ -41,7 +55,8 @@ export function createLayers(backSteps: BackSteps) {
   function followInHistory() {
     if (leaving) return
     const surplus = backSteps.count() - depth()
-    for (let missing = -surplus; missing > 0; missing--) backSteps.add()
+    // Browsers skip the entries of a page that adds some without a tap: the back button would leave the program.
+    if (!cameBack) for (let missing = -surplus; missing > 0; missing--) backSteps.add()
     if (surplus > 0) {
       leaving = true
       backSteps.leave(surplus)
@@ -51,15 +66,50 @@ export function createLayers(backSteps: BackSteps) {
   function historyMoved() {
     const byUser = !leaving
     leaving = false
+    cameBack ||= byUser
     if (byUser && backSteps.count() < depth()) stepBack() // one step, however far it went
     followInHistory()
   }
 
+  /** The person has tapped or typed, so that entries may be added again. */
+  function used() {
+    cameBack = false
+    setTimeout(followInHistory)
+  }
+
   function stepBack() {
-    if (open.length > 0) return closeFrom(open.length - 1)
+    if (open.length > 0) return void leaveTopmost()
     const step = firstStep
     firstStep = undefined
     step?.()
+  }
+
+  /** For every way back of the person's own. Whoever opened the layer closes it without a question. */
+  async function leaveTopmost() {
+    const layer = open.at(-1)
+    if (!layer) return
+    if (hasUnsaved(layer)) {
+      asked = layer
+      const discards = await mayDiscard()
+      asked = undefined
+      if (!discards) return
+    }
+    closeFrom(open.indexOf(layer))
+  }
+
+  function noteChange<Value>({ unsaved }: Layer, field: string, change: Change<Value>) {
+    const { before, now, isSame = Object.is } = change
+    if (!unsaved.has(field)) unsaved.set(field, before)
+    if (isSame(unsaved.get(field) as Value, now)) unsaved.delete(field)
+    used()
+  }
+
+  function forgetChanges(layer: Layer, field?: string) {
+    if (!hasUnsaved(layer)) return
+    if (field) layer.unsaved.delete(field)
+    else layer.unsaved.clear()
+    if (asked === layer && !hasUnsaved(layer)) closeFrom(open.indexOf(layer) + 1) // the question has no point any more
+    setTimeout(followInHistory)
   }
 
   function closeFrom(place: number, result?: unknown) {
@@ -79,13 +129,13 @@ export function createLayers(backSteps: BackSteps) {
         )
       }
       const finish = resolve as Close<unknown>
-      show([...below, { id, content: content(close), finish }], true)
+      show([...below, { id, content: content(close), finish, unsaved: new Map() }], true)
     })
   }
 
   return {
     all: () => open,
-    back: () => closeFrom(open.length - 1),
+    back: () => void leaveTopmost(),
     push: <Result>(content: LayerContent<Result>) => openAbove(open, content),
     /** The topmost ends without a result, and the new one stands in its place. */
     replace<Result>(content: LayerContent<Result>) {
@@ -105,6 +155,15 @@ export function createLayers(backSteps: BackSteps) {
       }
     },
     historyMoved,
+    used,
+    noteChange,
+    /** What a layer, or one field of it, held is saved or gone. */
+    forgetChanges,
+    hasUnsaved: () => open.some(hasUnsaved),
+    /** Asks the person before something is lost that isn't saved. */
+    askBeforeDiscarding(ask: () => Promise<boolean>) {
+      mayDiscard = ask
+    },
     watch(watcher: (opening: boolean) => void) {
       watchers.add(watcher)
       return () => {

@@ -15,7 +15,7 @@ import { askWhatWasPutOff } from '../door'
 import { FaultBoundary } from '../fault'
 import { MessagePlace } from '../messages/message-bar'
 import { hideMessage } from '../messages/messages'
-import { LayerPlaceContext, useLayerPlace } from './layer-place'
+import { type LayerPlace, LayerPlaceContext, useLayerPlace } from './layer-place'
 import { createLayers, type Layer } from './layers'
 import styles from './stack.module.css'
 import { useTapShield } from './tap-shield'
@@ -40,6 +40,9 @@ export const replace = layers.replace
 /** For what must not disturb: whether anything lies over the first page, and a call whenever that may have changed. */
 export const hasOpenPages = () => layers.all().length > 0
 export const watchOpenPages = layers.watch
+
+/** What asks the person before a page is left on which something was filled in and not saved. */
+export const askBeforeDiscarding = layers.askBeforeDiscarding
 
 /** While `isAside`, the first page has a step of its own for the back button to take before it leaves the program. */
 export function useBackStep(isAside: boolean, goBack: () => void) {
@@ -74,9 +77,13 @@ export function PageStack({ children }: { children: ReactNode }) {
       }
     })
     window.addEventListener('popstate', layers.historyMoved)
+    window.addEventListener('click', layers.used, true)
+    window.addEventListener('beforeunload', askBeforeUnload)
     return () => {
       unwatch()
       window.removeEventListener('popstate', layers.historyMoved)
+      window.removeEventListener('click', layers.used, true)
+      window.removeEventListener('beforeunload', askBeforeUnload)
       layers.closeAll()
     }
   }, [])
@@ -119,6 +126,13 @@ export function PageStack({ children }: { children: ReactNode }) {
   )
 }
 
+/** Here the browser asks, in its own words. */
+function askBeforeUnload(event: BeforeUnloadEvent) {
+  if (!layers.hasUnsaved()) return
+  event.preventDefault()
+  event.returnValue = true // for browsers before 2023
+}
+
 interface LayerFrameProps {
   /** None for the first page. */
   layer?: Layer
@@ -129,13 +143,19 @@ interface LayerFrameProps {
 
 function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
   const frame = useRef<HTMLDivElement>(null)
-  const place = useMemo(
+  const place = useMemo<LayerPlace>(
     () => ({
       id: layer?.id,
       isFirst: !layer,
       back: layers.back,
       isOpen: () => (layer ? layers.all().includes(layer) : frame.current !== null),
       isBuried: () => frame.current !== null && countPagesOver(frame.current) > 1,
+      noteChange(field, change) {
+        if (layer && frame.current && isPage(frame.current)) layers.noteChange(layer, field, change)
+      },
+      forgetChanges(field) {
+        if (layer) layers.forgetChanges(layer, field)
+      },
     }),
     [layer],
   )
@@ -155,11 +175,13 @@ function skipWhatIsHidden(frames: HTMLCollection) {
     frame.style.contentVisibility = countPagesOver(frame) > 0 ? 'hidden' : ''
 }
 
-/** Dialogs and sheets don't count. */
 function countPagesOver({ nextElementSibling: next }: Element): number {
   if (!next) return 0
-  return countPagesOver(next) + (next.querySelector(':scope > [data-page]') ? 1 : 0)
+  return countPagesOver(next) + (isPage(next) ? 1 : 0)
 }
+
+/** Not a dialog or a sheet. */
+const isPage = (frame: Element) => frame.querySelector(':scope > [data-page]') !== null
 
 /** The topmost layer has the focus: at first on its heading, later where it was before something covered it. */
 function focusTopmost(frame: Element, focusPlaces: WeakMap<Element, HTMLElement>) {

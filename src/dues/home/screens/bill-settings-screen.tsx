@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { CashModePicker } from '../../../cash/screens/cash-mode-picker'
 import { useAction, useAnswer } from '../../../page/door'
 import { ChoiceChipRow, ManyChoiceChipRow } from '../../../page/fields/choice-chips'
 import { SwitchRow } from '../../../page/fields/choice-rows'
+import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
@@ -19,20 +19,19 @@ const MOST_REMINDERS = 2
 /** How the group's bills speak and remind, and how its cash is recorded. Most officers only read it. */
 export function BillSettingsScreen({ close }: { close: Close<void> }) {
   const stored = useAnswer('home', 'billingSettings')
-  const [form, setForm] = useState(stored.form)
+  const { form, change, field: ownField } = useForm(stored.form, 'bs')
   const save = useAction('home', 'saveBillingSettings', {
     done: 'Pengaturan tagihan disimpan',
     then: () => close(),
   })
   const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    ...ownField(name),
     disabled: !stored.mayChange,
   })
   const changeReminders = (steps: string[]) => {
     if (steps.length > MOST_REMINDERS && steps.length > form.reminderSteps.length)
       showInfoSnackbar('Paling banyak 2 pengingat, supaya warga tidak merasa ditagih terus')
-    else setForm({ ...form, reminderSteps: steps.map(Number) })
+    else change({ reminderSteps: steps.map(Number) })
   }
   return (
     <PageFrame

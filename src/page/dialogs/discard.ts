@@ -1,0 +1,13 @@
+import { hideMessage } from '../messages/messages'
+import { confirmDialog } from './dialogs'
+
+/** Asks whoever is about to leave a form that was filled in and not saved. */
+export function askToDiscard() {
+  hideMessage('undo') // nothing may be saved behind the question
+  return confirmDialog('Buang isian ini?', 'Buang', {
+    body: 'Yang sudah diisi belum disimpan.',
+    cancelLabel: 'Lanjut isi',
+    confirmTestId: 'discard-ok',
+    destructive: true,
+  })
+}
