@@ -19,22 +19,30 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   const next = page.getByTestId('queue-next')
   const progress = page.getByTestId('queue-progress')
   await expect(next).toContainText('A-1')
+  // Some browsers take the tap for over while the message is still being written.
   await page.evaluate(() => {
     const { open } = window
     window.open = () => {
       window.open = open
       return null
     }
+    navigator.clipboard.writeText = () => {
+      navigator.clipboard.writeText = async () => {}
+      return Promise.reject(new DOMException('No tap', 'NotAllowedError'))
+    }
   })
   await next.click()
-  await expect(page.getByText('WhatsApp tidak bisa dibuka')).toBeVisible()
+  await expect(page.getByText('Pesan siap dikirim')).toBeVisible()
   await expect(progress).toHaveText('0 dari 3 sudah dikirim')
 
   const chat = page.waitForEvent('popup')
-  await next.filter({ hasText: 'A-1' }).click()
+  await page.getByRole('button', { name: 'Buka WhatsApp' }).click()
   expect((await chat).url()).toMatch(/^https:\/\/wa\.me\/6281234567890\?text=.*A-1/)
   await expect(progress).toHaveText('1 dari 3 sudah dikirim')
-  // Nobody knows their numbers: each lets the other pass.
-  for (const house of ['A-2', 'A-3', 'A-2']) await next.filter({ hasText: house }).click()
+  // Nobody knows their numbers: each text is copied for want of a share sheet, and lets the other pass.
+  await next.filter({ hasText: 'A-2' }).click()
+  await page.getByRole('button', { name: 'Salin', exact: true }).click()
+  await expect(page.getByText('Teks tersalin')).toBeVisible()
+  for (const house of ['A-3', 'A-2']) await next.filter({ hasText: house }).click()
   await expect(progress).toHaveText('1 dari 3 sudah dikirim')
 })

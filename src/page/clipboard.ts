@@ -1,17 +1,24 @@
 import { AppError } from '../shared/errors'
 import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
+import { withinTap } from './tap'
 
 /** Puts a text where it can be pasted from, and says so. Answers whether it could. */
 export async function copyText(text: string, done = 'Tersalin'): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text)
-    showInfoSnackbar(done)
-    return true
-  } catch {
+  const end = await withinTap(() => writeText(text), 'Teks siap disalin', 'Salin')
+  if (end === 'copied') showInfoSnackbar(done)
+  if (end === 'refused')
     showErrorSnackbar(
       new AppError('CLIPBOARD', 'Tidak bisa disalin. Tahan jari pada teksnya, lalu pilih Salin.'),
     )
-    return false
+  return end === 'copied'
+}
+
+async function writeText(text: string): Promise<'copied' | 'refused'> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return 'copied'
+  } catch {
+    return 'refused'
   }
 }
 

@@ -3,18 +3,15 @@ import { openLink, saveFile, share } from '../platform/share'
 import { newInvalidError } from '../shared/errors'
 import { whatsAppChatUri } from '../shared/phones'
 import { copyText } from './clipboard'
-import { confirmDialog } from './dialogs/dialogs'
 import { runWithFeedback } from './feedback'
 import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
-
-/** Browsers open other programs only shortly after a tap. When the work before took too long, asks for a new one. */
-const tapIsOver = () => navigator.userActivation?.isActive === false
+import { withinTap } from './tap'
 
 /** Answers whether the person passed the text on. Where there is no share sheet, the text is copied. */
 export async function shareText(text: string, subject?: string): Promise<boolean> {
-  if (tapIsOver() && !(await confirmDialog('Teks siap dibagikan', 'Bagikan'))) return false
-  const end = await share({ text, title: subject })
-  if (end === 'impossible') await copyText(text, 'Teks tersalin. Tempel di aplikasi tujuan.')
+  const end = await withinTap(() => share({ text, title: subject }), 'Teks siap dibagikan', 'Bagikan')
+  if (end === 'impossible' || end === 'refused')
+    await copyText(text, 'Teks tersalin. Tempel di aplikasi tujuan.')
   return end === 'shared'
 }
 
@@ -24,16 +21,19 @@ export async function shareText(text: string, subject?: string): Promise<boolean
  */
 export async function openWhatsAppChat(phone: string | null | undefined, message: string): Promise<boolean> {
   if (!phone?.trim()) return shareText(message)
-  if (tapIsOver() && !(await confirmDialog('Pesan siap dikirim', 'Buka WhatsApp'))) return false
-  return openAddress(whatsAppChatUri(phone, message), 'WhatsApp tidak bisa dibuka')
+  const open = async () => (openLink(whatsAppChatUri(phone, message)) ? 'opened' : 'refused')
+  const end = await withinTap(open, 'Pesan siap dikirim', 'Buka WhatsApp')
+  if (end === 'refused') sayNotOpened('WhatsApp tidak bisa dibuka')
+  return end === 'opened'
 }
 
-/** Opens a web page or a "tel:" address outside of the program. Answers whether it opened. */
-export function openAddress(address: string, failure = 'Browser tidak bisa dibuka'): boolean {
-  const opened = openLink(address)
-  if (!opened) showErrorSnackbar(newInvalidError(failure)) // at once, not behind what was said before
-  return opened
+/** Opens a web page or a "tel:" address outside of the program, right after a tap. */
+export function openAddress(address: string, failure = 'Browser tidak bisa dibuka'): void {
+  if (!openLink(address)) sayNotOpened(failure)
 }
+
+/** As an error it is said at once, not behind what was said before. */
+const sayNotOpened = (failure: string) => showErrorSnackbar(newInvalidError(failure))
 
 /** Builds a file and shares it; where the share sheet doesn't take it, it goes to the downloads. */
 export async function shareGeneratedFile(
@@ -49,9 +49,10 @@ export async function shareGeneratedFile(
 
 /** The same for a file that is there already. */
 export async function shareFile({ name, content }: NamedFile, subject: string): Promise<void> {
-  if (tapIsOver() && !(await confirmDialog('Berkas siap dibagikan', 'Bagikan', { body: name }))) return
   const file = new File([content], name, { type: content.type })
-  if ((await share({ files: [file], title: subject })) !== 'impossible') return
+  const open = () => share({ files: [file], title: subject })
+  const end = await withinTap(open, 'Berkas siap dibagikan', 'Bagikan', name)
+  if (end === 'shared' || end === 'left') return
   saveFile(file)
   showInfoSnackbar(`${name} disimpan di unduhan`)
 }

@@ -1,16 +1,24 @@
-/** `left`: the person closed the share sheet. `impossible`: there is none, or it doesn't take this. */
-export type ShareEnd = 'shared' | 'left' | 'impossible'
+/**
+ * `left`: the person closed the share sheet. `refused`: the last tap is too long ago. `impossible`: there is no share
+ * sheet, or it doesn't take this.
+ */
+export type ShareEnd = 'shared' | 'left' | 'refused' | 'impossible'
+
+/** Known to be over. Safari takes it for over sooner than it tells, and then refuses. */
+const tapIsOver = () => navigator.userActivation?.isActive === false
 
 /** Opens the share sheet, which browsers allow only within a tap. */
 export async function share(content: ShareData): Promise<ShareEnd> {
   if (!navigator.canShare?.(content)) return 'impossible'
+  if (tapIsOver()) return 'refused'
   try {
     await navigator.share(content)
     return 'shared'
   } catch (error) {
     const reason = error instanceof DOMException ? error.name : ''
     const leftOrStillOpen = reason === 'AbortError' || reason === 'InvalidStateError'
-    return leftOrStillOpen ? 'left' : 'impossible'
+    if (leftOrStillOpen) return 'left'
+    return reason === 'NotAllowedError' ? 'refused' : 'impossible'
   }
 }
 
@@ -32,7 +40,7 @@ export function openLink(address: string): boolean {
     location.assign(address) // nothing tells whether the phone dials
     return true
   }
-  if (!/^https?:/i.test(address)) return false
+  if (tapIsOver() || !/^https?:/i.test(address)) return false
   const opened = window.open(address, '_blank')
   if (opened) opened.opener = null // "noopener" would hide whether it opened
   return opened !== null
