@@ -3,11 +3,13 @@ import JoinIcon from 'icon:person_add'
 import StorefrontIcon from 'icon:storefront'
 import { lazy } from 'react'
 import { Button } from '../../page/buttons/button'
+import { isForgetfulTab } from '../../page/device'
 import { useAnswer } from '../../page/door'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { Emblem, Stack } from '../../page/layout/stacks'
 import { Heading, Text } from '../../page/layout/text'
 import { MessagePlace } from '../../page/messages/message-bar'
+import { NoticeCard } from '../../page/rows/notice-card'
 import { push } from '../../page/stack/stack'
 import { AppIdentity } from '../../shared/identity'
 import { CreateStoreWizard } from './create-store-wizard'
@@ -34,6 +36,12 @@ export function WelcomeScreen() {
           <Text tone="muted">{tagline}</Text>
         </Stack>
         <Stack>
+          {isForgetfulTab() && (
+            <NoticeCard tone="warning" title="Pasang dulu di layar utama" testId="welcome-install">
+              Kalau dibuka di tab, iPhone bisa menghapus catatan yang seminggu tidak dibuka. Ketuk Bagikan,
+              pilih "Tambah ke Layar Utama", lalu buka dari ikonnya.
+            </NoticeCard>
+          )}
           <MainAction
             icon={<StorefrontIcon />}
             onClick={() => push(() => <CreateStoreWizard />)}
