@@ -13,6 +13,8 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await page.getByTestId('home-arisan-quick').click()
   await page.getByTestId('paste-text').fill(names.map((name, place) => `${place + 1}. ${name}`).join('\n'))
   await page.getByTestId('paste-read').click()
+  await expect(page.getByTestId('paste-summary')).toBeInViewport({ ratio: 0.99 })
+  await expect(page.getByTestId('arisan-disclaimerAccepted')).toBeInViewport()
   await page.getByTestId('arisan-disclaimerAccepted').check()
   await page.getByTestId('arisan-save').click()
   await expect(page.getByTestId('arisan-next-round')).toBeVisible()

@@ -7,7 +7,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { arisanLateRules } from '../../../shared/labels/arisan'
-import { ArisanTermsFields, asOptions, DisclaimerRow, useArisanTerms } from './arisan-terms'
+import { ArisanTermsFields, asOptions, DisclaimerHint, DisclaimerRow, useArisanTerms } from './arisan-terms'
 import { type Slots, SlotsEditor } from './slots-editor'
 
 /** Closes with the new arisan's id. */
@@ -21,14 +21,17 @@ export function ArisanFormScreen({ close }: { close: Close<string> }) {
       title="Buat arisan"
       testId="arisan-form"
       bottom={
-        <MainAction
-          disabled={!form.disclaimerAccepted}
-          busy={save.busy}
-          onClick={() => save({ ...form, slots })}
-          testId="arisan-save"
-        >
-          Simpan arisan
-        </MainAction>
+        <>
+          {!form.disclaimerAccepted && <DisclaimerHint />}
+          <MainAction
+            disabled={!form.disclaimerAccepted}
+            busy={save.busy}
+            onClick={() => save({ ...form, slots })}
+            testId="arisan-save"
+          >
+            Simpan arisan
+          </MainAction>
+        </>
       }
     >
       <ArisanTermsFields field={field} />

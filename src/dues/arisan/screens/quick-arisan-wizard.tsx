@@ -1,10 +1,11 @@
 import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { PastedRows, PasteField, readyRows, usePastedList } from '../../members/screens/pasted-list-fields'
-import { ArisanTermsFields, DisclaimerRow, useArisanTerms } from './arisan-terms'
+import { ArisanTermsFields, DisclaimerHint, DisclaimerRow, useArisanTerms } from './arisan-terms'
 
 /** Sets up a group that is only an arisan, on one page: its terms, and its members pasted from the chat. */
 export function QuickArisanWizard({ close, name }: { close: Close<string>; name: string }) {
@@ -18,14 +19,18 @@ export function QuickArisanWizard({ close, name }: { close: Close<string>; name:
       title="Arisan saja"
       testId="arisan-quick"
       bottom={
-        <MainAction
-          disabled={!list || !form.disclaimerAccepted}
-          busy={save.busy}
-          onClick={() => save(form, readyRows(list))}
-          testId="arisan-save"
-        >
-          Simpan arisan
-        </MainAction>
+        <>
+          {!list && <SaveHint tone="info">Tempel daftar peserta, lalu tekan "Baca daftar".</SaveHint>}
+          {list && !form.disclaimerAccepted && <DisclaimerHint />}
+          <MainAction
+            disabled={!list || !form.disclaimerAccepted}
+            busy={save.busy}
+            onClick={() => save(form, readyRows(list))}
+            testId="arisan-save"
+          >
+            Simpan arisan
+          </MainAction>
+        </>
       }
     >
       <ArisanTermsFields field={field} />

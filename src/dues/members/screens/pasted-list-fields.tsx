@@ -2,7 +2,7 @@ import ReadyIcon from 'icon:check_circle'
 import ReadIcon from 'icon:checklist'
 import PasteIcon from 'icon:content_paste'
 import ProblemIcon from 'icon:error'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button } from '../../../page/buttons/button'
 import { readCopiedText } from '../../../page/clipboard'
 import { ask } from '../../../page/door'
@@ -13,6 +13,7 @@ import { Text } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
+import { useUnsaved } from '../../../page/stack/layer-place'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { labelOf } from '../../../shared/labels/label-of'
 import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
@@ -21,9 +22,14 @@ import type { PastedList, PastedMemberRow } from '../pasted-list'
 /** A list of members from a chat, and what was understood of it when it was last read. */
 export function usePastedList() {
   const [text, setText] = useState('')
+  const noteChange = useUnsaved<string>() // also of what is pasted with the button, and of the lines that are left
+  const change = (next: string) => {
+    setText(next)
+    noteChange('', next)
+  }
   const [understood, setUnderstood] = useState<{ list: PastedList; text: string }>()
   const read = useTask(async (pasted: string) => {
-    setText(pasted)
+    change(pasted)
     setUnderstood({ list: await ask('members', 'readPasted', pasted), text: pasted })
   })
 
@@ -39,7 +45,7 @@ export function usePastedList() {
       .filter(line => line.trim() !== '' && !done.has(line))
       .join('\n')
   }
-  return { text, setText, read, list: understood?.list, linesLeft }
+  return { text, change, read, list: understood?.list, linesLeft }
 }
 
 const linesOf = (text: string): string[] => text.split(/\r\n|\r|\n/)
@@ -50,7 +56,7 @@ interface PasteFieldProps {
 }
 
 /** Takes a list of members from a chat, and has it read. */
-export function PasteField({ kind, pasted: { text, setText, read, list } }: PasteFieldProps) {
+export function PasteField({ kind, pasted: { text, change, read, list } }: PasteFieldProps) {
   const paste = async () => {
     const copied = await readCopiedText()
     if (copied) read(copied)
@@ -58,7 +64,7 @@ export function PasteField({ kind, pasted: { text, setText, read, list } }: Past
   return (
     <>
       <Text tone="muted">{examples[kind]}</Text>
-      <TextField label="Daftar" value={text} onChange={setText} lines={5} testId="paste-text" />
+      <TextField label="Daftar" value={text} onChange={change} lines={5} testId="paste-text" />
       <Inline>
         <Button
           variant={text ? 'outlined' : 'filled'}
@@ -88,15 +94,22 @@ export const readyRows = (list: PastedList | undefined): PastedMemberRow[] =>
 /** What was understood. The children, what is still to be said before saving, stand above the long list. */
 export function PastedRows({ list, children }: { list: PastedList; children: ReactNode }) {
   const ready = readyRows(list).length
+  const summary = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each list that was read
+  useEffect(() => {
+    summary.current?.scrollIntoView({ block: 'center' }) // gives a promise in newer browsers, which is no clean-up
+  }, [list])
   return (
     <>
-      <NoticeCard
-        tone={ready > 0 && ready === list.rows.length ? 'success' : 'warning'}
-        title={`${ready} baris siap disimpan`}
-        testId="paste-summary"
-      >
-        {leftOut(list, ready)}
-      </NoticeCard>
+      <div ref={summary}>
+        <NoticeCard
+          tone={ready > 0 && ready === list.rows.length ? 'success' : 'warning'}
+          title={`${ready} baris siap disimpan`}
+          testId="paste-summary"
+        >
+          {leftOut(list, ready)}
+        </NoticeCard>
+      </div>
       {children}
       <LongList items={list.rows} keyOf={({ line }) => String(line)} row={showRow} />
     </>

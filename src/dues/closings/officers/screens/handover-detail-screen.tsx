@@ -8,6 +8,7 @@ import { PageFrame } from '../../../../page/frame/frame'
 import { Card, Divider } from '../../../../page/layout/stacks'
 import { Note } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
+import { SaveHint } from '../../../../page/rows/notice-card'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { LabelValueRow } from '../../../../page/rows/value-rows'
 import { shareGeneratedFile } from '../../../../page/sharing'
@@ -98,14 +99,22 @@ function FinishButton({ id, position, to, agreed }: Handover) {
   const finish = useAction('officers', 'finish', {
     done: `${position} baru: ${to}. Riwayat pengurus lama tetap tersimpan.`,
   })
+  const haveAgreed = agreed.LAMA && agreed.BARU
   return (
-    <MainAction
-      disabled={!agreed.LAMA || !agreed.BARU}
-      busy={finish.busy}
-      onClick={() => finish(id)}
-      testId="handover-finish"
-    >
-      Selesaikan serah terima
-    </MainAction>
+    <>
+      {!haveAgreed && (
+        <SaveHint tone="info">
+          Pengurus lama dan baru mencentang persetujuannya dulu, di bawah laporan.
+        </SaveHint>
+      )}
+      <MainAction
+        disabled={!haveAgreed}
+        busy={finish.busy}
+        onClick={() => finish(id)}
+        testId="handover-finish"
+      >
+        Selesaikan serah terima
+      </MainAction>
+    </>
   )
 }
