@@ -25,12 +25,12 @@ export async function aGroupAfterApril() {
     [general, other],
   )
   const treasurer = as('CASHIER')
-  const earn = (amount: number) =>
+  const earn = (amount: number, kind = 'SUMBANGAN') =>
     recordOtherIncome(treasurer, {
       requestKey: newId(),
       amount,
       fundId: general,
-      kind: 'SUMBANGAN',
+      kind,
       method: 'CASH',
     })
   const spend = (amount: number, purpose = 'Fotokopi', note?: string) =>

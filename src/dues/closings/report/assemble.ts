@@ -1,6 +1,7 @@
 import { monthAbbreviations, padTwo } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { periodDateRange, periodKeyOf, periodKindOfKey, periodLabel } from '../../../shared/periods'
+import { compareByCodeUnits } from '../../../shared/text'
 import { type BalanceSums, type BookSums, groupClosingMoves } from '../../ledger/balance-sums'
 import {
   type CashBookEntry,
@@ -145,16 +146,20 @@ function balanceLines(
   }))
 }
 
+/** Purposes stand in the order of their first days; those of one day by name, as the ids of its entries are chance. */
 function moneyBlock(entries: readonly MoneyEntry[], groupOf: (entry: MoneyEntry) => string): MoneyBlock {
-  const groups = new Map<string, GroupLine>()
+  const groups = new Map<string, GroupLine & { since: string }>()
   for (const entry of entries) {
     const label = groupOf(entry)
-    const line = groups.get(label) ?? { label, amount: 0, count: 0 }
+    const line = groups.get(label) ?? { since: entry.date, label, amount: 0, count: 0 }
     line.amount += entry.amount
     line.count++
     groups.set(label, line)
   }
-  return { total: sumOf(entries), groups: [...groups.values()] }
+  const inOrder = [...groups.values()].sort(
+    (a, b) => compareByCodeUnits(a.since, b.since) || compareByCodeUnits(a.label, b.label),
+  )
+  return { total: sumOf(entries), groups: inOrder.map(({ since: _, ...line }) => line) }
 }
 
 function differenceBlock(

@@ -79,6 +79,17 @@ test('the first report opens with all that came before it; a year tells its mont
   ])
 })
 
+test('the purposes of one day stand in the same order every week', async () => {
+  const g = await aGroupAfterApril()
+  for (const kind of ['SUMBANGAN', 'BUNGA_BANK', 'SEWA_ALAT', 'BAZAR']) g.earn(1000, kind)
+  expect(loadClosingReport(g.treasurer, '2024-W18').in.groups.map(({ label }) => label)).toEqual([
+    'Bunga bank',
+    'Hasil bazar',
+    'Sewa tenda dan kursi',
+    'Sumbangan',
+  ])
+})
+
 test('months that are closed after a later one still tell their money', async () => {
   const { treasurer } = await aGroupAfterApril()
   moveClock('2024-06-01')
