@@ -38,7 +38,9 @@ import { moveCampaignLeftover } from './community/campaigns/end-campaign'
 import { acceptLinkProof } from './community/links/review'
 import { approveVivovRelief, endVivovRelief } from './community/reliefs/decide-relief'
 import { requestVivovRelief } from './community/reliefs/request-relief'
+import { groupClosingMoves, noSums } from './ledger/balance-sums'
 import { computeVivovBalances } from './ledger/balances'
+import { listCashBookEntries } from './ledger/cash-book'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './ledger/funds'
 import { movedSums, recountMovedSums } from './ledger/kept-sums'
 
@@ -360,11 +362,22 @@ test('whatever officers do, in whatever order, every rupiah is there once', { ti
   }
   expect([...done].sort()).toEqual(names.sort())
   expect(published.map(({ period }) => loadClosingReport(owner, period))).toEqual(published)
-  // The cash book entry by entry comes to the same as the sums: without its entries nothing is left.
-  const { accounts: atFirst, funds: ofFunds, total } = computeVivovBalances(db, '2024-12-31')
-  expect([total, ...[...atFirst, ...ofFunds].map(({ balance }) => balance)].filter(Boolean)).toEqual([])
+  for (const day of ['2025-06-30', '2025-12-31', `${addMonthsToKey(month, 1)}-01`])
+    expectSumsOfEntries(db, day)
   expectKeptSumsToFollow(db, random)
 })
+
+/** The cash book entry by entry comes to the same as the balances. */
+function expectSumsOfEntries(db: AppDatabase, day: string): void {
+  const sums = noSums()
+  for (const entry of listCashBookEntries(db, { last: day }))
+    groupClosingMoves(sums.accounts, sums.funds, entry)
+  const balances = computeVivovBalances(db, day)
+  for (const side of ['accounts', 'funds'] as const)
+    expect(balances[side], day).toEqual(
+      balances[side].map(line => ({ ...line, balance: sums[side].get(line.id) ?? 0 })),
+    )
+}
 
 /** The money's rows arrive once more in any order, while some are edited or deleted and some writes are undone. */
 function expectKeptSumsToFollow(db: AppDatabase, random: () => number): void {

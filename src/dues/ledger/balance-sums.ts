@@ -9,6 +9,8 @@ export interface BookSums {
   funds: BalanceSums
 }
 
+export const noSums = (): BookSums => ({ accounts: new Map(), funds: new Map() })
+
 /** Adds what one entry of the cash book changes. Both sides change by the same amount. */
 export function groupClosingMoves(accounts: BalanceSums, funds: BalanceSums, entry: CashBookEntry): void {
   switch (entry.kind) {
@@ -35,6 +37,12 @@ export function groupClosingMoves(accounts: BalanceSums, funds: BalanceSums, ent
       add(accounts, entry.accountId, entry.amount)
       add(funds, entry.diffFundId, entry.amount)
   }
+}
+
+/** Adds all that moved, or takes it back (-1). */
+export function addMoved(sums: BookSums, moved: BookSums, sign: 1 | -1 = 1): void {
+  for (const side of ['accounts', 'funds'] as const)
+    for (const [id, amount] of moved[side]) add(sums[side], id, sign * amount)
 }
 
 export function add(sums: BalanceSums, id: string, amount: number): void {

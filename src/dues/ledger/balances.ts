@@ -1,8 +1,7 @@
 import type { AppDatabase } from '../../core/database'
 import { addDaysToKey } from '../../shared/dates'
-import { add, type BalanceSums, type BookSums, groupClosingMoves } from './balance-sums'
-import { listCashBookEntries, openingByAccount, openingByFund } from './cash-book'
-import type { CashBookEntry } from './cash-book-entries'
+import { add, addMoved, type BalanceSums, type BookSums, groupClosingMoves, noSums } from './balance-sums'
+import { listSummedEntries, openingByAccount, openingByFund } from './cash-book'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './funds'
 import { movedSums } from './kept-sums'
 
@@ -22,7 +21,7 @@ export interface VivovBalances {
 
 /** Where the money lies and to whom it belongs, now or at the end of a day. */
 export function computeVivovBalances(db: AppDatabase, upTo?: string): VivovBalances {
-  const { accounts, funds } = upTo ? sumsUpTo(db, upTo) : presentSums(db)
+  const { accounts, funds } = upTo ? sumsUpTo(db, upTo) : bookSums(db)
   const lines = (listed: readonly { id: string; name: string }[], sums: BalanceSums): BalanceLine[] =>
     listed.map(({ id, name }) => ({ id, name, balance: sums.get(id) ?? 0 }))
   const deposits = lines([{ id: TITIPAN, name: 'Titipan warga' }], funds)
@@ -36,21 +35,20 @@ export function computeVivovBalances(db: AppDatabase, upTo?: string): VivovBalan
 export const fundBalance = (db: AppDatabase, fundId: string): number =>
   computeVivovBalances(db).funds.find(({ id }) => id === fundId)?.balance ?? 0
 
-const sumsUpTo = (db: AppDatabase, day: string): BookSums =>
-  sumsBefore(db, listCashBookEntries(db, { first: addDaysToKey(day, 1) }))
-
-/** Before the book's last entries. Most days that anybody asks for are near: taking back is less work than adding up. */
-export function sumsBefore(db: AppDatabase, lastEntries: readonly CashBookEntry[]): BookSums {
-  const sums = presentSums(db)
-  const later: BookSums = { accounts: new Map(), funds: new Map() }
-  for (const entry of lastEntries) groupClosingMoves(later.accounts, later.funds, entry)
-  for (const side of ['accounts', 'funds'] as const)
-    for (const [id, amount] of later[side]) add(sums[side], id, -amount)
+/** At the end of a day: as its year ended, without what moved in between. So no later year is read. */
+export function sumsUpTo(db: AppDatabase, day: string): BookSums {
+  const year = day.slice(0, 4)
+  const sums = bookSums(db, Number(year))
+  const later = noSums()
+  for (const entry of listSummedEntries(db, { first: addDaysToKey(day, 1), last: `${year}-12-31` }))
+    groupClosingMoves(later.accounts, later.funds, entry)
+  addMoved(sums, later, -1)
   return sums
 }
 
-function presentSums(db: AppDatabase): BookSums {
-  const { accounts, funds } = movedSums(db)
+/** Now, or as a year ended. */
+function bookSums(db: AppDatabase, year?: number): BookSums {
+  const { accounts, funds } = movedSums(db, year)
   const [onAccounts, inFunds] = [openingByAccount(db), openingByFund(db)]
   for (const [id, amount] of onAccounts) add(accounts, id, amount)
   for (const [id, amount] of inFunds) add(funds, id, amount)

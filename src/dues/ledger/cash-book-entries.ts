@@ -29,6 +29,8 @@ export interface MoneyEntry extends Entry {
   hasReceipt?: boolean
   /** From the group's old cash book. */
   imported?: boolean
+  /** Of several like payments that were summed: how many. */
+  count?: number
   /** "sale:" or "expense:" with the id of the record behind the entry. */
   sourceRef?: string
 }

@@ -19,6 +19,8 @@ export interface AccountMovement {
   refId: string | null
   /** Of a sale: its shares, as a JSON list of `SaleShare`. */
   saleShares: string
+  /** How many like payments it stands for, when it isn't one. */
+  count?: number
 }
 
 type SaleShare = [amount: number, fundId: string, feeCode: string | null]
@@ -31,6 +33,14 @@ export const movementColumns = `t.id, t.account_id AS accountId, t.at, t.directi
   t.ref_type AS refType, t.ref_id AS refId,
   (SELECT json_group_array(json_array(s.amount_idr, s.fund_id, s.fee_code) ORDER BY s.at, s.id)
    FROM vivov_cash_links s WHERE s.sale_id = t.ref_id AND s.deleted_at IS NULL) AS saleShares`
+
+/**
+ * Of a query with those columns. Whatever decides how a payment is split must stand in the grouping; the other columns
+ * are those of the first payment, as SQLite takes them from the row with the `min`.
+ */
+export const likePaymentsAsOne = (movements: string): string =>
+  `SELECT *, min(at), count(*) AS count FROM (${movements})
+   GROUP BY accountId, amount, saleShares, CASE WHEN refType = 'sale' AND direction = 'IN' THEN '' ELSE id END`
 
 /** What holds for the whole book. */
 export type BookFacts = ReturnType<typeof readBookFacts>
@@ -53,7 +63,7 @@ export function entriesOfMovement(book: BookFacts, movement: AccountMovement): C
   const comesIn = movement.direction === 'IN'
   switch (movement.refType) {
     case 'sale':
-      if (comesIn) return saleEntries(book, movement)
+      if (comesIn) return saleEntries(book, movement).map(entry => timesOver(entry, movement.count))
       break
     case 'refund':
     case 'sale_void':
@@ -161,6 +171,16 @@ function saleEntries(book: BookFacts, movement: AccountMovement): MoneyEntry[] {
   }
   return entries
 }
+
+const timesOver = (entry: MoneyEntry, count = 1): MoneyEntry =>
+  count === 1
+    ? entry
+    : {
+        ...entry,
+        count,
+        amount: entry.amount * count,
+        shares: entry.shares.map(({ fundId, amount }) => ({ fundId, amount: amount * count })),
+      }
 
 function returnEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   const { db, dayOf, titleOf } = book

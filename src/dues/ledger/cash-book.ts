@@ -10,6 +10,7 @@ import {
   type BookFacts,
   type DatedPortion,
   entriesOfMovement,
+  likePaymentsAsOne,
   moneyEntry,
   movementColumns,
   readBookFacts,
@@ -28,42 +29,58 @@ import { listBookCashAccounts, TITIPAN } from './funds'
  */
 export function listCashBookEntries(
   db: AppDatabase,
-  { first, last }: { first?: string; last?: string } = {},
+  days: Days = {},
   except: readonly string[] = [],
+): CashBookEntry[] {
+  const told = except.filter(id => id.startsWith('tx:')).map(id => id.split(':', 2)[1])
+  const others = new Set(except.filter(id => !id.startsWith('tx:')))
+  const entries = readEntries(db, days, movementsQuery, told)
+  return entries.filter(({ id }) => others.size === 0 || !others.has(id)).sort(compareCashBookEntries)
+}
+
+/**
+ * The same money for whoever only adds it up, five times as fast: payments that differ in nothing but payer and time
+ * are one entry, with their sum and the day of the first.
+ */
+export const listSummedEntries = (db: AppDatabase, days: Days): CashBookEntry[] =>
+  readEntries(db, days, likePaymentsAsOne(movementsQuery))
+
+interface Days {
+  first?: string
+  last?: string
+}
+
+function readEntries(
+  db: AppDatabase,
+  { first, last }: Days,
+  query: string,
+  told: readonly string[] = [],
 ): CashBookEntry[] {
   const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
   const book = readBookFacts(db)
+  const accounts = listBookCashAccounts(db).map(({ id }) => id)
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
-  for (const movement of readMovements(db, span, except)) {
+  const values = [JSON.stringify(accounts), ...span, JSON.stringify(told)]
+  for (const movement of queryAll<BookMovement>(db, query, values)) {
     const { transferId } = movement
     if (!transferId) entries.push(...entriesOfMovement(book, movement))
     else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
   }
   for (const [id, sides] of transfers) entries.push(...transferEntries(book, id, sides))
   entries.push(...depositUseEntries(book, span), ...fundMoveEntries(book, span))
-  const others = new Set(except.filter(id => !id.startsWith('tx:')))
-  return entries.filter(({ id }) => others.size === 0 || !others.has(id)).sort(compareCashBookEntries)
+  return entries
 }
 
 /** From the first instant to before the second. */
 type Span = readonly [from: string, before: string]
 
-function readMovements(
-  db: AppDatabase,
-  span: Span,
-  except: readonly string[],
-): (AccountMovement & { transferId: string | null })[] {
-  const accounts = listBookCashAccounts(db).map(({ id }) => id)
-  const told = except.filter(id => id.startsWith('tx:')).map(id => id.split(':', 2)[1])
-  return queryAll(
-    db,
-    `SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId
-     FROM account_transactions t WHERE t.account_id IN (SELECT value FROM json_each(?)) AND t.at >= ? AND t.at < ?
-       AND t.id NOT IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(accounts), ...span, JSON.stringify(told)],
-  )
-}
+type BookMovement = AccountMovement & { transferId: string | null }
+
+const movementsQuery = `
+  SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId
+  FROM account_transactions t WHERE t.account_id IN (SELECT value FROM json_each(?)) AND t.at >= ? AND t.at < ?
+    AND t.id NOT IN (SELECT value FROM json_each(?))`
 
 /** One entry for both sides. Where the book has only one, the money came from outside or left it. */
 function transferEntries(book: BookFacts, id: string, sides: readonly AccountMovement[]): CashBookEntry[] {

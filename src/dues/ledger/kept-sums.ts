@@ -1,5 +1,6 @@
 import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
-import { add, type BookSums, groupClosingMoves } from './balance-sums'
+import { startOfDay } from '../../group/days'
+import { add, addMoved, type BookSums, groupClosingMoves, noSums } from './balance-sums'
 import {
   type AccountMovement,
   type BookFacts,
@@ -16,7 +17,9 @@ import { listBookCashAccounts } from './funds'
  * would go unnoticed: these tables are never written with it.
  */
 
-interface Count extends BookSums {
+interface Count {
+  /** What moved in each year, as the group counts its days. */
+  years: Map<number, BookSums>
   /** All that the sums depend on, besides new rows. */
   basis: string
   /** The last row that has been added, of each table. */
@@ -29,10 +32,10 @@ interface Count extends BookSums {
 
 /** In the order of reading: money is looked at when all shares are known. With the columns that sums depend on. */
 const watchedColumns = {
-  vivov_cash_links: ['fund_id', 'amount_idr', 'sale_id', 'expense_id', 'deleted_at'],
+  vivov_cash_links: ['fund_id', 'amount_idr', 'sale_id', 'expense_id', 'at', 'deleted_at'],
   refunds: ['sale_id'],
-  vivov_fund_moves: ['from_fund_id', 'to_fund_id', 'amount_idr', 'deleted_at'],
-  account_transactions: ['account_id', 'direction', 'amount', 'ref_type', 'ref_id'],
+  vivov_fund_moves: ['from_fund_id', 'to_fund_id', 'amount_idr', 'at', 'deleted_at'],
+  account_transactions: ['account_id', 'direction', 'amount', 'ref_type', 'ref_id', 'at'],
 }
 
 type MoneyTable = keyof typeof watchedColumns
@@ -41,18 +44,28 @@ const moneyTables = Object.keys(watchedColumns) as MoneyTable[]
 
 const counts = new WeakMap<AppDatabase, Count>()
 
-/** What has moved since the opening balances. */
-export function movedSums(db: AppDatabase): BookSums {
-  const { accounts, funds } = countOn(db, Number.POSITIVE_INFINITY).count
-  return { accounts: new Map(accounts), funds: new Map(funds) }
-}
+/** What has moved since the opening balances, until now or the end of a year. */
+export const movedSums = (db: AppDatabase, lastYear?: number): BookSums =>
+  sumsOfYears(countOn(db, Number.POSITIVE_INFINITY).count, lastYear)
 
 /** The sums as a phone that has just started would count them. */
 export function recountMovedSums(db: AppDatabase): BookSums {
   const book = readBook(db)
   const count = newCount('')
   for (const table of moneyTables) addRows(book, count, table, lastRowOf(db, table))
-  return { accounts: count.accounts, funds: count.funds }
+  return sumsOfYears(count)
+}
+
+function sumsOfYears({ years }: Count, lastYear = Number.POSITIVE_INFINITY): BookSums {
+  const sums = noSums()
+  for (const [year, moved] of years) if (year <= lastYear) addMoved(sums, moved)
+  return sums
+}
+
+function sumsOfYear({ years }: Count, year: number): BookSums {
+  const sums = years.get(year) ?? noSums()
+  years.set(year, sums)
+  return sums
 }
 
 const ROWS_AT_A_TIME = 2000
@@ -84,7 +97,7 @@ function countToGoOnWith(book: Book): Count {
   if (!kept && inTransaction) return newCount('')
   if (!kept) watchEdits(db)
   const edits = queryOne<{ n: number | null }>(db, 'SELECT max(n) AS n FROM money_edits')!.n
-  const basis = JSON.stringify([edits, book.fallback, [...book.funds], [...book.accounts]])
+  const basis = JSON.stringify([edits, book.fallback, [...book.funds], [...book.accounts], book.newYear])
   const count = kept?.basis === basis && !hasAwaitedArrived(db, kept) ? kept : newCount(basis)
   // What a transaction has written may yet be rolled back.
   if (inTransaction) return structuredClone(count)
@@ -94,8 +107,7 @@ function countToGoOnWith(book: Book): Count {
 
 const newCount = (basis: string): Count => ({
   basis,
-  accounts: new Map(),
-  funds: new Map(),
+  years: new Map(),
   readUpTo: { vivov_cash_links: 0, refunds: 0, vivov_fund_moves: 0, account_transactions: 0 },
   awaited: new Set(),
   lastMovement: 0,
@@ -126,12 +138,22 @@ const hasAwaitedArrived = (db: AppDatabase, { awaited, readUpTo, lastMovement }:
     [readUpTo.vivov_cash_links, readUpTo.refunds, lastMovement],
   ).some(({ id }) => awaited.has(id))
 
-type Book = BookFacts & { accounts: ReadonlySet<string> }
+interface Book extends BookFacts {
+  accounts: ReadonlySet<string>
+  /** When a year begins for the group, without the year. By UTC that is still December. */
+  newYear: string
+}
 
 const readBook = (db: AppDatabase): Book => ({
   ...readBookFacts(db),
   accounts: new Set(listBookCashAccounts(db).map(({ id }) => id)),
+  newYear: startOfDay(db, '2000-01-01').slice(5),
 })
+
+/** The group's year of a row, where `newYear` is the third value. */
+const yearOfRow = 'substr(at, 1, 4) + (substr(at, 6) >= ?3)'
+
+const yearOfDay = (day: string): number => Number(day.slice(0, 4))
 
 const lastRowOf = (db: AppDatabase, table: MoneyTable): number =>
   queryOne<{ last: number }>(db, `SELECT coalesce(max(rowid), 0) AS last FROM ${table}`)!.last
@@ -151,41 +173,43 @@ function addRows(book: Book, count: Count, table: MoneyTable, upTo: number): voi
   count.readUpTo[table] = upTo
 }
 
-type Sum = { id: string; amount: number }
+type Sum = { id: string; year: number; amount: number }
 
-function addShares({ db, funds }: Book, count: Count, rows: Rows): void {
+function addShares({ db, funds, newYear }: Book, count: Count, rows: Rows): void {
   const sums = queryAll<Sum>(
     db,
-    `SELECT fund_id AS id, sum(amount_idr) AS amount FROM vivov_cash_links NOT INDEXED
-     WHERE rowid > ? AND rowid <= ? AND deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)
-     GROUP BY fund_id`,
-    rows,
+    `SELECT fund_id AS id, ${yearOfRow} AS year, sum(amount_idr) AS amount FROM vivov_cash_links NOT INDEXED
+     WHERE rowid > ?1 AND rowid <= ?2 AND deleted_at IS NULL AND (sale_id IS NOT NULL OR expense_id IS NOT NULL)
+     GROUP BY fund_id, year`,
+    [...rows, newYear],
   )
-  for (const { id, amount } of sums) if (funds.has(id)) add(count.funds, id, amount)
+  for (const { id, year, amount } of sums) if (funds.has(id)) add(sumsOfYear(count, year).funds, id, amount)
 }
 
-function addFundMoves({ db, funds }: Book, count: Count, rows: Rows): void {
-  const moves = queryAll<{ fromId: string; toId: string; amount: number }>(
+function addFundMoves({ db, funds, dayOf }: Book, count: Count, rows: Rows): void {
+  const moves = queryAll<{ fromId: string; toId: string; amount: number; at: string }>(
     db,
-    `SELECT from_fund_id AS fromId, to_fund_id AS toId, amount_idr AS amount FROM vivov_fund_moves
+    `SELECT from_fund_id AS fromId, to_fund_id AS toId, amount_idr AS amount, at FROM vivov_fund_moves
      WHERE rowid > ? AND rowid <= ? AND deleted_at IS NULL`,
     rows,
   )
-  for (const { fromId, toId, amount } of moves) {
+  for (const { fromId, toId, amount, at } of moves) {
     if (!funds.has(fromId) && !funds.has(toId)) continue
-    add(count.funds, fromId, -amount)
-    add(count.funds, toId, amount)
+    const moved = sumsOfYear(count, yearOfDay(dayOf(at))).funds
+    add(moved, fromId, -amount)
+    add(moved, toId, amount)
   }
 }
 
-function addAccountMovements({ db, accounts }: Book, count: Count, rows: Rows): void {
+function addAccountMovements({ db, accounts, newYear }: Book, count: Count, rows: Rows): void {
   const sums = queryAll<Sum>(
     db,
-    `SELECT account_id AS id, sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END) AS amount
-     FROM account_transactions NOT INDEXED WHERE rowid > ? AND rowid <= ? GROUP BY account_id`,
-    rows,
+    `SELECT account_id AS id, ${yearOfRow} AS year, sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END) AS amount
+     FROM account_transactions NOT INDEXED WHERE rowid > ?1 AND rowid <= ?2 GROUP BY account_id, year`,
+    [...rows, newYear],
   )
-  for (const { id, amount } of sums) if (accounts.has(id)) add(count.accounts, id, amount)
+  for (const { id, year, amount } of sums)
+    if (accounts.has(id)) add(sumsOfYear(count, year).accounts, id, amount)
 }
 
 /** It is little, and follows the rules of the cash book. Both sides of a transfer are among it: they cancel out. */
@@ -203,7 +227,8 @@ function addMoneyWithoutShares(book: Book, count: Count, rows: Rows): void {
   )
   for (const movement of movements) {
     if (!book.accounts.has(movement.accountId)) continue
-    for (const entry of entriesOfMovement(book, movement)) groupClosingMoves(new Map(), count.funds, entry)
+    for (const entry of entriesOfMovement(book, movement))
+      groupClosingMoves(new Map(), sumsOfYear(count, yearOfDay(entry.date)).funds, entry)
     for (const id of [movement.refId, movement.saleId]) if (id) count.awaited.add(id)
   }
 }

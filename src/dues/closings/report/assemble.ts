@@ -153,7 +153,7 @@ function moneyBlock(entries: readonly MoneyEntry[], groupOf: (entry: MoneyEntry)
     const label = groupOf(entry)
     const line = groups.get(label) ?? { since: entry.date, label, amount: 0, count: 0 }
     line.amount += entry.amount
-    line.count++
+    line.count += entry.count ?? 1
     groups.set(label, line)
   }
   const inOrder = [...groups.values()].sort(

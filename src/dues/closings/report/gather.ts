@@ -15,8 +15,9 @@ import {
 import { listVivovCampaigns, type VivovCampaign } from '../../community/campaigns/campaigns'
 import { campaignProgress } from '../../community/campaigns/progress'
 import type { BookSums } from '../../ledger/balance-sums'
-import { sumsBefore } from '../../ledger/balances'
+import { sumsUpTo } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
+import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, listBookCashAccounts } from '../../ledger/funds'
 import { listVivovClosings, type VivovClosing } from '../closings'
 import type { ClosingReportInput } from './assemble'
@@ -27,7 +28,11 @@ export interface GatheredInput extends ClosingReportInput {
   readOpeningIds: () => string[]
 }
 
-export function gatherClosingReportInputs(context: ServiceContext, period: string): GatheredInput {
+export function gatherClosingReportInputs(
+  context: ServiceContext,
+  period: string,
+  listEntriesOf = entriesOfPeriod,
+): GatheredInput {
   const { db } = context
   const isMonth = periodKindOfKey(period) === 'BULAN'
   return {
@@ -35,17 +40,21 @@ export function gatherClosingReportInputs(context: ServiceContext, period: strin
     period,
     accounts: listBookCashAccounts(db),
     funds: listActiveFunds(db),
-    ...readBook(db, period),
+    ...readBook(db, period, listEntriesOf),
     members: isMonth ? closingMembersSummary(context, period) : null,
     reliefs: isMonth ? countApprovedReliefsInClosingMonth(db, period) : 0,
     campaigns: closingCampaignSummaries(context, period),
   }
 }
 
+const entriesOfPeriod = (db: AppDatabase, period: string): CashBookEntry[] =>
+  listCashBookEntries(db, periodDateRange(period))
+
 /** A report goes on from the one before it; the first of its kind from the book itself. */
 function readBook(
   db: AppDatabase,
   period: string,
+  listEntriesOf: typeof entriesOfPeriod,
 ): Pick<GatheredInput, 'opening' | 'entries' | 'readOpeningIds'> {
   const { first, last } = periodDateRange(period)
   // A later report names this period's entries too, where it was the group's first.
@@ -58,11 +67,11 @@ function readBook(
     const entries = listCashBookEntries(db, { last }, told)
     return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
   }
-  const sinceFirst = listCashBookEntries(db, { first })
+  const dayBefore = addDaysToKey(first, -1)
   return {
-    opening: sumsBefore(db, sinceFirst),
-    entries: sinceFirst.filter(({ date }) => date <= last),
-    readOpeningIds: () => listCashBookEntries(db, { last: addDaysToKey(first, -1) }).map(({ id }) => id),
+    opening: sumsUpTo(db, dayBefore),
+    entries: listEntriesOf(db, period),
+    readOpeningIds: () => listCashBookEntries(db, { last: dayBefore }).map(({ id }) => id),
   }
 }
 

@@ -3,7 +3,7 @@ import { startOfDay } from '../../../group/days'
 import { aNeighbourhood } from '../../../testing/neighbourhood'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import { publishClosing } from '../closing-steps'
-import { loadClosingReport } from './reports'
+import { loadClosingReport, yearlyCashReport } from './reports'
 
 // 1,000 houses with three years of payments, closed up to November 2027. The first lines are SQLite alone.
 
@@ -44,6 +44,24 @@ describe('the report of a month', () =>
       plainly('SELECT DISTINCT sale_id FROM vivov_cash_links'),
     ],
     () => loadClosingReport(context, '2027-12'),
+  ))
+
+// Two more years came after it.
+const year = ['2025-01-01', '2026-01-01'].map(day => startOfDay(db, day))
+
+describe('the report of a year', () =>
+  against(
+    [
+      plainly(
+        'SELECT substr(at, 1, 7), direction, sum(amount) FROM account_transactions WHERE at >= ? AND at < ? GROUP BY 1, 2',
+        year,
+      ),
+      plainly(
+        'SELECT fund_id, fee_code, sum(amount_idr), count(*) FROM vivov_cash_links WHERE at >= ? AND at < ? GROUP BY 1, 2',
+        year,
+      ),
+    ],
+    () => yearlyCashReport(context, 2025),
   ))
 
 describe('the whole cash book', () => against(readMoneySince(''), () => listCashBookEntries(db)))

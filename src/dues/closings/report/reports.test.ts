@@ -79,6 +79,26 @@ test('the first report opens with all that came before it; a year tells its mont
   ])
 })
 
+test('a year adds up its own money alone, to the minute in which it ends', async () => {
+  const g = await aGroupAfterApril()
+  for (const [time, payments] of [
+    ['2024-12-31T23:50', 2],
+    ['2025-01-01T00:10', 3],
+    ['2026-02-01', 4],
+  ] as const) {
+    moveClock(time)
+    for (let n = 0; n < payments; n++) g.earn(500)
+  }
+  const [before, year] = [2024, 2025].map(year => yearlyCashReport(g.treasurer, year))
+  expect(year).toMatchObject({
+    opening: { total: 1_651_000 },
+    in: { total: 1500, groups: [{ label: 'Sumbangan', amount: 1500, count: 3 }] },
+    closing: { total: 1_652_500 },
+  })
+  expect(year.opening).toEqual(before.closing)
+  expect(year.months?.[0]).toMatchObject({ in: 1500, out: 0 })
+})
+
 test('the purposes of one day stand in the same order every week', async () => {
   const g = await aGroupAfterApril()
   for (const kind of ['SUMBANGAN', 'BUNGA_BANK', 'SEWA_ALAT', 'BAZAR']) g.earn(1000, kind)

@@ -3,10 +3,12 @@ import type { ServiceContext } from '../../../core/service-context'
 import { localDateOf } from '../../../group/days'
 import { canSeeFinance } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
-import { formatDateLong } from '../../../shared/dates'
+import { formatDateLong, monthAbbreviations, padTwo } from '../../../shared/dates'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import { periodDateRange, periodLabel } from '../../../shared/periods'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
+import { listSummedEntries } from '../../ledger/cash-book'
+import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { closingDifferenceEntries } from '../cash-differences'
 import { type ClosingWork, closingIsLocked, loadVivovClosing } from '../closings'
 import { assembleClosingSnapshot } from './assemble'
@@ -20,11 +22,17 @@ export function loadClosingReport(context: ServiceContext, period: string): Clos
   return closing?.snapshot && closingIsLocked(closing) ? closing.snapshot : reportOfTheBooks(context, period)
 }
 
-/** For the members' meeting. It is never stored. */
+/** For the members' meeting. It is never stored, so the entries of its sums aren't named. */
 export function yearlyCashReport(context: ServiceContext, year: number): ClosingSnapshot {
   requireFinanceViewer(context)
-  return reportOfTheBooks(context, String(year).padStart(4, '0'))
+  const input = gatherClosingReportInputs(context, String(year).padStart(4, '0'), summedByMonth)
+  return { ...assembleClosingSnapshot(input), ids: [] }
 }
+
+const summedByMonth = (db: AppDatabase, year: string): CashBookEntry[] =>
+  monthAbbreviations.flatMap((_, index) =>
+    listSummedEntries(db, periodDateRange(`${year}-${padTwo(index + 1)}`)),
+  )
 
 export const reportOfTheBooks = (context: ServiceContext, period: string): ClosingSnapshot =>
   assembleClosingSnapshot(gatherClosingReportInputs(context, period))
