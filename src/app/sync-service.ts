@@ -30,13 +30,16 @@ export interface SyncService {
 
 /** What only the features know about two versions of their rows. */
 export interface MergeRules {
-  /** Takes back what this phone did offline, where a pulled row shows that another phone did it first. */
+  /**
+   * Takes back what this phone did offline, where a pulled row shows that another phone did it first. `was` is the row
+   * before that phone's change; a new one has none.
+   */
   withdrawRivals(
     db: AppDatabase,
     table: string,
     id: string,
     row: Record<string, unknown>,
-    isNew: boolean,
+    was: Record<string, unknown> | null | undefined,
   ): void
   /** Whether a value only stands in until somebody knows the real one. */
   isPlaceholder(table: string, column: string, value: unknown): boolean

@@ -17,6 +17,7 @@ import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from '../cashbook/boxes/box-counts'
 import { loadCollectorsCash } from '../cashbook/collectors/cash-holders'
 import { cashInHand, handOverCash } from '../cashbook/collectors/collector-cash'
+import { saveCashAccount } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { acceptLinkProof } from '../community/links/review'
@@ -157,6 +158,21 @@ test('an old book that both know stays when a phone switches synchronising off a
   await together(a, b)
   expect(booksOf(b.context)).toEqual(corrected)
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
+test('an old book in place of typed opening balances stays when another phone renames the account', async () => {
+  const { a, b, ids } = await twoOfflinePhones()
+  typeOpening(900_000)(a.context, ids)
+  await together(a, b)
+  const { id } = listBookCashAccounts(a.db)[0]
+  saveCashAccount(a.context, { id, name: 'Kas Bu Ani' })
+  moveClock('2025-02-10T10:00')
+  typeOpening(0)(b.context, ids)
+  importBook('1/7/2024;Iuran;300.000;')(b.context, ids)
+  const { total } = computeVivovBalances(b.db)
+  await together(a, b)
+  expect(listBookCashAccounts(b.db)[0].name).toBe('Kas Bu Ani')
+  expect([a, b].map(({ db }) => computeVivovBalances(db).total)).toEqual([total, total])
 })
 
 test('an officer who took cash on two phones has one box: her count books none of it again', async () => {

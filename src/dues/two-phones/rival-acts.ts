@@ -30,14 +30,15 @@ export function withdrawRivals(
   table: string,
   id: string,
   pulled: Record<string, unknown>,
-  isNew: boolean,
+  was: Record<string, unknown> | null | undefined,
 ): void {
   if (table === 'vivov_closings' && pulled.status === 'TERBIT')
     withdrawReport(db, id, String(pulled.text_hash))
   if (table === 'vivov_link_requests') withdrawAcceptance(db, id, pulled.payload_json)
-  if (table === 'cash_accounts' && pulled.opening_balance) yieldToBeginning(db, pulled.location_id, false)
+  if (table === 'cash_accounts' && pulled.opening_balance && pulled.opening_balance !== was?.opening_balance)
+    yieldToBeginning(db, pulled.location_id, false)
   if (table === 'shifts' && pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
-  if (!isNew) return
+  if (was) return
   if (table === 'vivov_box_counts') withdrawBoxCorrections(db, id, String(pulled.at))
   if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
   if (table === 'account_transactions' && pulled.ref_type === 'vivov_import')

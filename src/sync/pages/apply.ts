@@ -67,7 +67,7 @@ function takeAsPulled({ table, id, row }: Incoming): Write {
 
 function mergedWrites(service: SyncService, incoming: readonly Incoming[], pulled: Pulled): Write[] {
   const { db, rules } = service
-  for (const { table, id, row, was } of incoming) if (row) rules.withdrawRivals(db, table.name, id, row, !was)
+  for (const { table, id, row, was } of incoming) if (row) rules.withdrawRivals(db, table.name, id, row, was)
   // What goes with another row can only be decided after that one.
   const follows = ({ table }: Incoming) => table.merge?.goesWith !== undefined
   return [...incoming.filter(change => !follows(change)), ...incoming.filter(follows)].flatMap(change =>
