@@ -40,8 +40,22 @@ export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
       ? own
       : expected + handedOverSince(db, shift) + movedBesideShifts(db, shift, drawer, 'IN')
   const least = expected - movedBesideShifts(db, shift, drawer, 'OUT')
-  return [{ least, most: Math.max(most, expected) }, ...sums]
+  const found = foundByClosings(db, drawer)
+  return [0, found].flatMap(more => [
+    { least: least + more, most: Math.max(most, expected) + more },
+    ...sums.map(sum => sum + more),
+  ])
 }
+
+/** What the count of a closing found too much in the drawer, or too little: it is booked when the report is published. */
+const foundByClosings = (db: AppDatabase, drawer: CashAccount): number =>
+  sum(
+    db,
+    `SELECT sum(m.value ->> 'amount' - m.value ->> 'sum') AS amount
+     FROM vivov_closings c, json_each(iif(json_valid(c.actual_json), c.actual_json, '{}'), '$.measured') m
+     WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?`,
+    [drawer.id],
+  )
 
 /** Cash that came into a shift, and what its officer brought along: that stands on no account. */
 export interface TakenInShift {

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { recordCashMovement } from '../../cash/shift-cash'
+import { closeOwnShift } from '../../cash/shift-close'
+import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
 import { countedDifferences } from '../../shared/cash-count'
 import { moveClock } from '../../testing/group'
@@ -135,6 +137,17 @@ test('the chair checks what was counted, whatever comes in meanwhile', () => {
   g.earn(120_000)
   checkClosingReport(g.chair, APRIL)
   g.earn(30_000)
+  publishClosing(g.treasurer, APRIL)
+  expect(booked()).toBe(-5000)
+})
+
+test('what was missing when April was counted is missing once, though she closes her shift before it is published', () => {
+  closeOwnShift(g.treasurer, 650_000)
+  openShift(g.treasurer, 650_000)
+  sendClosingForReview(g.treasurer, APRIL, countOf(645_000))
+  g.earn(120_000)
+  expect(closeOwnShift(g.treasurer, 764_000).cash_diff).toBe(-1000)
+  checkClosingReport(g.chair, APRIL)
   publishClosing(g.treasurer, APRIL)
   expect(booked()).toBe(-5000)
 })
