@@ -85,7 +85,10 @@ export interface CashBox {
   drawer: CashAccount
   /** What lies in it when the other officers keep what they took in pockets of their own. */
   own: number
-  /** That; what lies in it when they put it there; and all, should even the collectors' cash lie on the table. */
+  /**
+   * That, also when they took the change with which they began out of it; what lies in it when they put everything
+   * there; and all, should even the collectors' cash lie on the table.
+   */
   sums: number[]
 }
 
@@ -94,15 +97,20 @@ export function loadCashBox({ db, user }: ServiceContext, locationId: string): C
   if (!drawer) return undefined
   const all = balanceOf(db, drawer)
   const shared = all - carriedByCollectors(db, locationId)
-  const kept = queryAll<Shift>(
+  const pockets = queryAll<Shift>(
     db,
     `SELECT * FROM shifts WHERE user_id NOT IN (${COLLECTORS}) AND status = 'OPEN' AND location_id = ?2 AND user_id <> ?3`,
     [editionConfig.collector.role, locationId, user.id],
   )
     .filter(shift => !isAutoDailyDrawer(shift))
-    .map(shift => takenInShift(db, shift).taken - movedBesideShifts(db, shift, drawer, 'OUT', shift.user_id))
-  const own = shared - totalOf(kept.filter(amount => amount > 0))
-  return { drawer, own, sums: [own, shared, all] }
+    .map(shift => {
+      const { taken, brought } = takenInShift(db, shift)
+      return { brought, kept: taken - movedBesideShifts(db, shift, drawer, 'OUT', shift.user_id) }
+    })
+  const without = (amounts: number[]) => shared - totalOf(amounts.filter(amount => amount > 0))
+  const own = without(pockets.map(({ kept }) => kept))
+  const ownWithoutChange = without(pockets.map(({ brought, kept }) => brought + kept))
+  return { drawer, own, sums: [own, ownWithoutChange, shared, all] }
 }
 
 const sum = (db: AppDatabase, sql: string, values: SqlParameter[]): number =>

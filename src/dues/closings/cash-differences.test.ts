@@ -86,6 +86,7 @@ test.each<[string, number, number, () => unknown]>([
       recordCashMovement(g.context, { type: 'IN', amount: 75_000, reason: 'iuran' }),
     ],
   ],
+  ['200.000 that the owner took out of it as change', 450_000, 0, () => openShift(g.context, 200_000)],
 ])('the box is counted after %s: %i books %i', (_, counted, difference, since) => {
   since()
   moveClock('2024-05-06')
