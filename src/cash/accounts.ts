@@ -38,6 +38,16 @@ export function insertAccountTransaction(db: AppDatabase, transaction: NewAccoun
   })
 }
 
+/** By the books, now or at an earlier instant. */
+export const accountBalance = (db: AppDatabase, id: string, at = '~'): number =>
+  queryOne<{ balance: number }>(
+    db,
+    `SELECT opening_balance + coalesce((SELECT sum(iif(direction = 'IN', amount, -amount))
+       FROM account_transactions WHERE account_id = ?1 AND at <= ?2), 0) AS balance
+     FROM cash_accounts WHERE id = ?1`,
+    [id, at],
+  )?.balance ?? 0
+
 export function requireActiveCashAccount(db: AppDatabase, id: string): CashAccount {
   const account = queryOne<CashAccount>(
     db,

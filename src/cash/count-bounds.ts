@@ -4,7 +4,7 @@ import type { ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
 import type { SqlParameter } from '../platform/sqlite'
 import type { BookSum } from '../shared/cash-count'
-import { type CashAccount, type CashDirection, findLocationDrawer } from './accounts'
+import { accountBalance, type CashAccount, type CashDirection, findLocationDrawer } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
 
@@ -95,7 +95,7 @@ export interface CashBox {
 export function loadCashBox({ db, user }: ServiceContext, locationId: string): CashBox | undefined {
   const drawer = findLocationDrawer(db, locationId)
   if (!drawer) return undefined
-  const all = balanceOf(db, drawer)
+  const all = accountBalance(db, drawer.id)
   const shared = all - carriedByCollectors(db, locationId)
   const pockets = queryAll<Shift>(
     db,
@@ -115,14 +115,6 @@ export function loadCashBox({ db, user }: ServiceContext, locationId: string): C
 
 const sum = (db: AppDatabase, sql: string, values: SqlParameter[]): number =>
   queryOne<{ amount: number | null }>(db, sql, values)!.amount ?? 0
-
-const balanceOf = (db: AppDatabase, drawer: CashAccount): number =>
-  drawer.opening_balance +
-  sum(
-    db,
-    "SELECT sum(iif(direction = 'IN', amount, -amount)) AS amount FROM account_transactions WHERE account_id = ?",
-    [drawer.id],
-  )
 
 const COLLECTORS = 'SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = ?1'
 

@@ -95,11 +95,12 @@ test.each<[string, number, number, () => unknown]>([
 })
 
 const expense = () => g.spend(20_000)
-const lateIncome = () => [moveClock('2024-04-28'), g.earn(30_000), moveClock('2024-05-06')]
+const lateIncome = (day = '2024-04-28') => [moveClock(day), g.earn(30_000), moveClock('2024-05-06')]
 
 test.each<[string, number, number, number, () => unknown]>([
   ['120.000 came in', 645_000, -5000, -5000, () => g.earn(120_000)],
   ['30.000 of April arrived from another phone', 680_000, 30_000, 0, () => [lateIncome(), g.earn(40_000)]],
+  ['the same of 1 May', 680_000, 30_000, 0, () => [lateIncome('2024-05-01'), g.earn(40_000)]],
   ['a forgotten expense was entered', 630_000, -20_000, 0, expense],
   ['an expense brings the books near the count', 550_000, -100_000, -100_000, () => g.spend(90_000)],
 ])('a saved count keeps its difference: then %s', (_, counted, found, left, since) => {

@@ -1,9 +1,10 @@
-import { insertAccountTransaction } from '../../cash/accounts'
+import { accountBalance, insertAccountTransaction } from '../../cash/accounts'
 import { carriedByCollectors, loadCashBox } from '../../cash/count-bounds'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { actIds, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
+import { nowIso } from '../../core/time'
 import { groupZoneNoonTimestamp, startOfDay } from '../../group/days'
 import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
 import { addDaysToKey } from '../../shared/dates'
@@ -19,6 +20,9 @@ import type { ClosingSnapshot } from './report/snapshot'
 /**
  * The accounts to be counted, with the sums that the books can name for each: what lay there on the period's last day,
  * or what lies there now; in the box with and without what others carry. `report` is without what was counted.
+ *
+ * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
+ * learnt since of the period or of the time of the count, or because just that amount lies there now.
  */
 export function accountsToCount(
   context: ServiceContext,
@@ -28,30 +32,29 @@ export function accountsToCount(
   const { db } = context
   const locationId = requireStoreLocationId(db)
   const box = loadCashBox(context, locationId)
-  const carriedThen = carriedByCollectors(db, locationId, startOfDay(db, addDaysToKey(report.to, 1)))
+  const periodEnd = startOfDay(db, addDaysToKey(report.to, 1))
   return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
-    const lastDay = balanceAtEnd(report, id)
     const isBox = id === box?.drawer.id
-    const then = isBox ? [lastDay, lastDay - carriedThen] : [lastDay]
+    const earlier = (sum: number, at: string) =>
+      isBox ? [sum, sum - carriedByCollectors(db, locationId, at)] : [sum]
+    const then = earlier(balanceAtEnd(report, id), periodEnd)
     const now = isBox ? box.sums : [balance]
     const before = measured[id]
-    const saved = before && { amount: before.amount, sums: sumsOfSaved(before, lastDay, now) }
+    const saved = before && {
+      amount: before.amount,
+      sums: [
+        before.sum,
+        ...then,
+        ...earlier(accountBalance(db, id, before.at), before.at),
+        ...now.filter(sum => sum === before.amount),
+      ],
+    }
     return { id, name, sums: [...then, ...now], saved }
   })
 }
 
 const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
   closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
-
-/**
- * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
- * learnt of the period since, or because just that amount lies there now.
- */
-const sumsOfSaved = ({ amount, sum, lastDay }: MeasuredAmount, lastDayNow: number, now: number[]) => [
-  sum,
-  sum + lastDayNow - lastDay,
-  ...now.filter(present => present === amount),
-]
 
 /** What a count differs by, and what the closing notes of it. */
 export function measureCount(
@@ -61,9 +64,11 @@ export function measureCount(
   counted: CountedBalances,
 ) {
   const differences = countedDifferences(accountsToCount(context, report, work), counted)
+  const now = nowIso()
   const measured = Object.entries(counted).map(([id, amount]): [string, MeasuredAmount] => {
     const diff = differences.find(line => line.id === id)?.diff ?? 0
-    return [id, { amount, sum: amount - diff, lastDay: balanceAtEnd(report, id) }]
+    const before = work?.measured?.[id]
+    return [id, { amount, sum: amount - diff, at: before?.amount === amount ? before.at : now }]
   })
   return { differences, measured: Object.fromEntries(measured) }
 }

@@ -43,8 +43,8 @@ export interface MeasuredAmount {
   amount: number
   /** The sum that the books named for it. */
   sum: number
-  /** What the books then gave for the period's last day. */
-  lastDay: number
+  /** When it was counted. */
+  at: string
 }
 
 export const closingIsChecked = ({ status }: VivovClosing): boolean => status === 'DIPERIKSA'
