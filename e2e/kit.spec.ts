@@ -89,9 +89,15 @@ test('a form asks before it is left filled in: by the title bar, the back button
   const question = page.getByText('Yang sudah diisi belum disimpan.')
   const openForm = () => page.getByTestId('cash-income').click()
 
+  // What isn't saved has an entry of its own in the browser's history, which comes and goes a moment later.
+  const entries = () => page.evaluate(() => history.state.layers)
+
   await openForm()
+  const entriesOfForm = await entries()
   await amount.fill('50000')
+  await expect.poll(entries).toBe(entriesOfForm + 1)
   await amount.fill('')
+  await expect.poll(entries).toBe(entriesOfForm)
   await page.goBack()
   await expect(form).toBeHidden()
 

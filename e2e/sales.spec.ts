@@ -45,7 +45,7 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await page.getByTestId(/^proof-add-/).click()
   const photo = { name: 'bukti.png', mimeType: 'image/png', buffer: await page.screenshot() }
   await pickFile(page, 'proof-gallery', photo)
-  await expect(page.getByTestId(/^proof-row-/)).toContainText('Menunggu dikirim ke server · sampai')
+  await expect(page.getByTestId(/^proof-row-/)).toContainText('Hanya di HP ini · sampai')
   await page.getByRole('button', { name: 'Lihat', exact: true }).click()
   await page.getByTestId('proof-view-replace').click()
   await pickFile(page, 'proof-gallery', photo)

@@ -47,12 +47,12 @@ test('whoever taps twice to open the payment saves none; the board two pages bel
 test('ways to pay that are tapped right after one another are all switched', async ({ page }) => {
   await createGroup(page)
   await openSettings(page, 'payments')
-  const switches = page.getByTestId(/^pay-method-(EWALLET|CARD)$/)
+  const switches = page.getByTestId(/^pay-method-(TRANSFER|QRIS_STATIC)$/)
   await expect(switches).toHaveCount(2)
   await switches.evaluateAll((both: HTMLElement[]) => {
     for (const one of both) one.click()
   })
-  for (const one of await switches.all()) await expect(one).toBeChecked()
+  for (const one of await switches.all()) await expect(one).not.toBeChecked()
 })
 
 test('a tab that opens again never shows the money of before', async ({ page }) => {
