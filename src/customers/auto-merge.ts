@@ -5,7 +5,7 @@ import type { Row } from '../core/schema/rows'
 import { getMeta, putMeta } from '../core/settings'
 import { parseJsonObject } from '../shared/json'
 import { normalizePhoneLocal } from '../shared/phones'
-import { compareByCodeUnits } from '../shared/text'
+import { collapseSpaces, compareByCodeUnits } from '../shared/text'
 import { joinContact } from './families'
 import { mergeCustomerGroup } from './merge-group'
 import { repairCustomerMergeChains } from './merge-references'
@@ -142,7 +142,10 @@ function peopleAmong(db: AppDatabase, customers: Customer[]): Customer[][] {
 }
 
 /** Of two people with one number: the same person, as far as anybody can tell. */
-export const isSameName = (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase()
+export const isSameName = (a: string, b: string): boolean => nameKey(a) === nameKey(b)
+
+/** What two ways of typing one name have in common. */
+export const nameKey = (name: string): string => collapseSpaces(name).toLowerCase()
 
 /** A number by which a customer is known, however it is written; a few digits are none. */
 export function recognisableNumber(phone: string | null | undefined): string | undefined {

@@ -82,11 +82,6 @@ function withTitlesBelow(table: ImportTable, fields: readonly TitledField[]): Im
   return { ...table, headers, rows }
 }
 
-export function readByTitles(...search: Parameters<typeof findTitles>) {
-  const table = findTitles(...search)
-  return { table, ...indexTitles(table.headers, search[1]) }
-}
-
 export const columnHasValues = ({ rows }: ImportTable, column: number): boolean =>
   rows.some(({ cells }) => (cells[column] ?? '').trim() !== '')
 

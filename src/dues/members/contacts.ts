@@ -13,14 +13,14 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { isSameName, recognisableNumber } from '../../customers/auto-merge'
+import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-merge'
 import { createCustomer, findCustomerByPhone } from '../../customers/customers'
 import { joinContact } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import { normalizePhoneNational } from '../../shared/phones'
-import { collapseSpaces, trimToNull } from '../../shared/text'
+import { trimToNull } from '../../shared/text'
 import { getVivovMember, type VivovMember } from './members'
 
 /*
@@ -213,8 +213,6 @@ export function registeredPersons(db: AppDatabase): (person: ContactInput) => bo
   return ({ name, phone }) =>
     phonesByName.get(nameKey(name))?.some(known => !known || !phone || known === phone) ?? false
 }
-
-const nameKey = (name: string): string => collapseSpaces(name).toLowerCase()
 
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
 

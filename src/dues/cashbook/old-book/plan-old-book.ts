@@ -1,6 +1,6 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { headerRowNotes, readByTitles } from '../../../documents/imports/titles'
+import { findTitles, headerRowNotes, indexTitles } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { localDateOf } from '../../../group/days'
 import { requireVivovManage } from '../../../group/rights'
@@ -37,11 +37,8 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const { db } = context
   const funds = listActiveFunds(db)
   if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
-  const { table, columnIndex } = readByTitles(
-    file,
-    oldBookColumnAliases,
-    index => missingIn(index).length === 0,
-  )
+  const table = findTitles(file, oldBookColumnAliases, columns => missingIn(columns).length === 0)
+  const { columnIndex } = indexTitles(table.headers, oldBookColumnAliases)
   const missingColumns = missingIn(columnIndex)
   const facts = { funds, today: todayKeyInZone(db), startDate: bookStartDate(db) }
   const rows =
