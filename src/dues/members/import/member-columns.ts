@@ -54,30 +54,49 @@ function requireHouseNumbers(
   )
 }
 
+interface Column {
+  title: string
+  texts: readonly string[]
+  isBlock: boolean
+}
+
+function columnsOf({ headers, rows }: ImportTable): Column[] {
+  return headers.map((header, place) => ({
+    title: normalizeHeaderKey(header),
+    texts: rows.map(row => rowCellText(row, place).trim()),
+    isBlock: fieldOfTitle(header, memberImportColumns)?.key === 'blok',
+  }))
+}
+
 /** "No" stays only above the numbers of houses. Running numbers go, and with them the rows that have nothing else. */
 function sortOutNumbers(table: ImportTable): ImportTable {
-  const titles = table.headers.map(normalizeHeaderKey)
-  const textsIn = (column: number) => table.rows.map(row => rowCellText(row, column).trim())
-  const isBlock = (column: number) => fieldOfTitle(titles[column] ?? '', memberImportColumns)?.key === 'blok'
-  const isSaidElsewhere = titles.some(
-    (title, column) =>
-      (betterTitles.has(title) && textsIn(column).some(Boolean)) ||
-      (isBlock(column) && textsIn(column).some(text => /\d/.test(text))),
-  )
+  const columns = columnsOf(table)
+  const isSaidElsewhere = columns.some(namesHouses)
   const headers = [...table.headers]
   const running = new Set<number>()
-  for (const [column, title] of titles.entries()) {
+  for (const [place, { title, texts }] of columns.entries()) {
     const mayBeHouse = anyNumberTitle.test(title)
     if (!mayBeHouse && !runningNumberTitle.test(title)) continue
-    const isRunning = countsRows(textsIn(column))
-    const isBesideBlock = isBlock(column - 1) && !(isRunning && neverRepeats(textsIn(column - 1)))
+    const isRunning = countsRows(texts)
+    // Houses may follow each other without a gap too: then another column has counted the rows before.
     const isOnlyNumber = !isSaidElsewhere && (!isRunning || running.size > 0)
-    if (mayBeHouse && (isBesideBlock || isOnlyNumber)) continue
-    headers[column] = ''
-    if (isRunning) running.add(column)
+    if (mayBeHouse && (isOnlyNumber || belongsToBlock(isRunning, columns[place - 1]))) continue
+    headers[place] = ''
+    if (isRunning) running.add(place)
   }
   return { ...table, headers, rows: withoutCells(table.rows, running) }
 }
+
+/** Better than a column "No" could. */
+const namesHouses = ({ title, texts, isBlock }: Column): boolean =>
+  (betterTitles.has(title) && texts.some(Boolean)) || (isBlock && texts.some(text => /\d/.test(text)))
+
+/** "No" right after "Blok" is the house's number, unless each block is a whole house ("C12") that "No" counts. */
+const belongsToBlock = (isRunning: boolean, before: Column | undefined): boolean =>
+  before?.isBlock === true && !(isRunning && neverRepeats(before.texts))
+
+const neverRepeats = (blocks: readonly string[]): boolean =>
+  blocks.length > 2 && new Set(blocks).size === blocks.length
 
 const withoutCells = (rows: readonly TabularRow[], columns: ReadonlySet<number>): TabularRow[] =>
   rows
@@ -93,7 +112,3 @@ function countsRows(texts: readonly string[]): boolean {
   const span = Math.max(...numbers) - Math.min(...numbers) + 1
   return numbers.size > 0 && numbers.size > 0.7 * span
 }
-
-/** In a list with another block in each row, "blocks" are whole houses ("C12"), and the number beside them counts. */
-const neverRepeats = (blocks: readonly string[]): boolean =>
-  blocks.length > 2 && new Set(blocks).size === blocks.length
