@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { type BrowserHistory, createBackSteps } from './back-steps'
 
 /** Ends a page, dialog or sheet; the result goes to whoever opened it. */
 export type Close<Result> = (result?: Result) => void
@@ -21,60 +22,26 @@ export interface Change<Value> {
   isSame?: (one: Value, other: Value) => boolean
 }
 
-/** The browser's history, in which each layer has one entry for the back button to leave. */
-export interface BackSteps {
-  count(): number
-  add(): void
-  /** Takes the browser a moment; then `historyMoved` must be called. */
-  leave(steps: number): void
-}
-
 /** What is open above the first page, the topmost last. Knows nothing of how it is drawn. */
-export function createLayers(backSteps: BackSteps) {
+export function createLayers(history: BrowserHistory) {
   let open: readonly Layer[] = []
   let newestId = 0
-  let leaving = false
   let firstStep: (() => void) | undefined
   let mayDiscard = async () => true
   let asked: Layer | undefined
-  let cameBack = false // and hasn't tapped or typed anything since
   const hasUnsaved = ({ unsaved }: Layer) => unsaved.size > 0
   // What isn't saved has an entry of its own, which the question takes over: pressed once more, the back button closes
   // the question and not the program.
   const depth = () => open.length + open.filter(hasUnsaved).length + (firstStep ? 1 : 0)
+  const backSteps = createBackSteps(history, depth, stepBack)
   const watchers = new Set<(opening: boolean) => void>()
 
   function show(next: readonly Layer[], opening: boolean) {
     open = next
     for (const watcher of watchers) watcher(opening)
     // After closing later, so that a page opened right after a dialog closed takes over its entry.
-    if (opening) followInHistory()
-    else setTimeout(followInHistory)
-  }
-
-  function followInHistory() {
-    if (leaving) return
-    const surplus = backSteps.count() - depth()
-    // Browsers skip the entries of a page that adds some without a tap: the back button would leave the program.
-    if (!cameBack) for (let missing = -surplus; missing > 0; missing--) backSteps.add()
-    if (surplus > 0) {
-      leaving = true
-      backSteps.leave(surplus)
-    }
-  }
-
-  function historyMoved() {
-    const byUser = !leaving
-    leaving = false
-    cameBack ||= byUser
-    if (byUser && backSteps.count() < depth()) stepBack() // one step, however far it went
-    followInHistory()
-  }
-
-  /** The person has tapped or typed, so that entries may be added again. */
-  function used() {
-    cameBack = false
-    setTimeout(followInHistory)
+    if (opening) backSteps.follow()
+    else backSteps.followLater()
   }
 
   function stepBack() {
@@ -101,7 +68,7 @@ export function createLayers(backSteps: BackSteps) {
     const { before, now, isSame = Object.is } = change
     if (!unsaved.has(field)) unsaved.set(field, before)
     if (isSame(unsaved.get(field) as Value, now)) unsaved.delete(field)
-    used()
+    backSteps.used()
   }
 
   function forgetChanges(layer: Layer, field?: string) {
@@ -109,7 +76,7 @@ export function createLayers(backSteps: BackSteps) {
     if (field) layer.unsaved.delete(field)
     else layer.unsaved.clear()
     if (asked === layer && !hasUnsaved(layer)) closeFrom(open.indexOf(layer) + 1) // the question has no point any more
-    setTimeout(followInHistory)
+    backSteps.followLater()
   }
 
   function closeFrom(place: number, result?: unknown) {
@@ -148,14 +115,14 @@ export function createLayers(backSteps: BackSteps) {
     /** A step within the first page, which the back button takes when all above it is closed. Gives what drops it. */
     addFirstStep(step: () => void) {
       firstStep = step
-      followInHistory()
+      backSteps.follow()
       return () => {
         firstStep = undefined
-        setTimeout(followInHistory)
+        backSteps.followLater()
       }
     },
-    historyMoved,
-    used,
+    historyMoved: backSteps.moved,
+    used: backSteps.used,
     noteChange,
     /** What a layer, or one field of it, held is saved or gone. */
     forgetChanges,
