@@ -1,6 +1,6 @@
 import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import { newStorageError, type SqliteConnection } from './sqlite'
-import { FEW_FREE_FILES } from './storage-pool'
+import { type Reserve, smallReserve } from './storage-pool'
 
 /*
  * The storage can't rename a file. So a copy is written under a path that nobody knows, and gets its name by one
@@ -35,7 +35,7 @@ export const COPIES_FOLDER = '/.copies/'
 /** What stays free after a copy: the books' write-ahead log at its longest and some photos, and their journals. */
 const SPARE_BYTES = 7 * 2 ** 20
 const SPARE_FILES = 6
-/** At the next start the free files take theirs first. */
+/** For the daily work, and for the free files: at the next start they take theirs first. */
 const ROOM_TO_MAKE = SPARE_BYTES + 17 * 2 ** 20
 
 interface Entry extends StoredCopy {
@@ -46,7 +46,7 @@ export function createCopyStore(
   catalogue: SqliteConnection,
   pool: SAHPoolUtil,
   openPath: (path: string) => SqliteConnection,
-  giveRoomBack: (freeFiles?: number) => Promise<void>,
+  giveRoomBack: (reserve?: Reserve) => Promise<void>,
 ): CopyStore {
   catalogue.exec(
     'CREATE TABLE IF NOT EXISTS copies (name TEXT PRIMARY KEY, path TEXT NOT NULL, size INTEGER NOT NULL)',
@@ -142,7 +142,7 @@ export function createCopyStore(
           deleted++
         }
       }
-      await giveRoomBack(FEW_FREE_FILES)
+      await giveRoomBack(smallReserve)
       return deleted
     },
   }

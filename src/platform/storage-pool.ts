@@ -4,11 +4,17 @@ import { newStorageError } from './sqlite'
 
 /* The files in which the databases lie. They are opened ahead, for a write can't wait for a new one. */
 
-const LEAST_CAPACITY = 24
-/** Databases and their journals take a file each, and no file can be added in the middle of a write. */
-const FREE_FILES = 12
-/** On a full device their room is needed for other things. */
-export const FEW_FREE_FILES = 6
+export interface Reserve {
+  /** Databases and their journals take a file each, and no file can be added in the middle of a write. */
+  free: number
+  /** Of all files, also when few are in use. */
+  total: number
+}
+
+const usualReserve: Reserve = { free: 12, total: 24 }
+/** On a full device the room of the others is needed for other things. */
+export const smallReserve: Reserve = { free: 6, total: 0 }
+
 const PATIENCE_MS = 8000
 /** With which the package begins each file. */
 const HEADER_BYTES = 4096
@@ -17,16 +23,18 @@ export async function openPool(sqlite: Sqlite3Static, name: string): Promise<SAH
   if (!globalThis.navigator?.storage?.getDirectory) throw newUnavailableError()
   const options = {
     name,
-    initialCapacity: LEAST_CAPACITY,
+    initialCapacity: usualReserve.total,
     // Without it, one file that can't be opened at start makes the package delete every database.
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
   }
+  const install = () => sqlite.installOpfsSAHPoolVfs(options)
   const giveUpAt = Date.now() + PATIENCE_MS
-  for (let isFull = false; ; ) {
+  let isFull = false
+  for (;;) {
     try {
-      const install = isFull ? installOnFullDevice : sqlite.installOpfsSAHPoolVfs
-      const pool = await (await install(options)).unpauseVfs()
+      const pool = await (isFull ? withoutNewFiles(name, install) : install())
+      await pool.unpauseVfs()
       if (!isFull) await addFreeFiles(pool)
       return pool
     } catch (error) {
@@ -36,26 +44,27 @@ export async function openPool(sqlite: Sqlite3Static, name: string): Promise<SAH
       await new Promise(resolve => setTimeout(resolve, 250))
     }
   }
+}
 
-  /**
-   * Reading needs no room, but the package begins with a new file, only to learn how old the browser is, and it wants
-   * to finish those that it couldn't when the device filled up.
-   */
-  async function installOnFullDevice(): Promise<SAHPoolUtil> {
-    const { storage } = navigator
-    const root = await storage.getDirectory()
-    await removeUnfinishedFiles(await root.getDirectoryHandle(`.${name}`))
-    const withoutNewFiles = {
-      getDirectoryHandle: (folder: string, how: object) => root.getDirectoryHandle(folder, how),
-      getFileHandle: async () => ({ createSyncAccessHandle: async () => ({ close() {} }) }),
-      removeEntry: async () => {},
-    }
-    Object.defineProperty(storage, 'getDirectory', { value: async () => withoutNewFiles, configurable: true })
-    try {
-      return await sqlite.installOpfsSAHPoolVfs(options)
-    } finally {
-      Reflect.deleteProperty(storage, 'getDirectory')
-    }
+/**
+ * Reading needs no room. But the package begins with a new file, only to learn how old the browser is, and wants to
+ * finish those that it couldn't when the device filled up. So it is shown a folder that takes a new file without making
+ * one, and the unfinished ones go.
+ */
+async function withoutNewFiles<R>(poolName: string, install: () => Promise<R>): Promise<R> {
+  const { storage } = navigator
+  const root = await storage.getDirectory()
+  await removeUnfinishedFiles(await root.getDirectoryHandle(`.${poolName}`))
+  const shown = {
+    getDirectoryHandle: (folder: string, how: object) => root.getDirectoryHandle(folder, how),
+    getFileHandle: async () => ({ createSyncAccessHandle: async () => ({ close() {} }) }),
+    removeEntry: async () => {},
+  }
+  Object.defineProperty(storage, 'getDirectory', { value: async () => shown, configurable: true })
+  try {
+    return await install()
+  } finally {
+    Reflect.deleteProperty(storage, 'getDirectory')
   }
 }
 
@@ -72,12 +81,11 @@ async function removeUnfinishedFiles(poolFolder: FileSystemDirectoryHandle): Pro
  * Never fails: when there is no more room, the write that needs it says so. Until then some free files give theirs, as
  * one that is open takes up a megabyte.
  */
-export async function addFreeFiles(pool: SAHPoolUtil, free = FREE_FILES): Promise<void> {
-  const least = free === FREE_FILES ? LEAST_CAPACITY : 0
+export async function addFreeFiles(pool: SAHPoolUtil, reserve = usualReserve): Promise<void> {
   try {
-    await pool.reserveMinimumCapacity(Math.max(least, pool.getFileCount() + free))
+    await pool.reserveMinimumCapacity(Math.max(reserve.total, pool.getFileCount() + reserve.free))
   } catch {
-    const spare = pool.getCapacity() - pool.getFileCount() - FEW_FREE_FILES
+    const spare = pool.getCapacity() - pool.getFileCount() - smallReserve.free
     for (let i = 0; i < spare; i++) await removeFreeFile(pool)
   }
 }
@@ -89,10 +97,10 @@ const removeFreeFile = (pool: SAHPoolUtil) => pool.reduceCapacity(1).catch(() =>
  * Chrome counts a file with the largest size that it had, for as long as it is open. So the room of what was deleted
  * comes back only when the free files are changed for new ones. Never fails.
  */
-export async function renewFreeFiles(pool: SAHPoolUtil, free = FREE_FILES): Promise<void> {
+export async function renewFreeFiles(pool: SAHPoolUtil, reserve = usualReserve): Promise<void> {
   for (let left = pool.getCapacity() - pool.getFileCount(); left > 0; left--) {
     await removeFreeFile(pool)
-    await addFreeFiles(pool, free)
+    await addFreeFiles(pool, reserve)
   }
 }
 

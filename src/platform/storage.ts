@@ -11,7 +11,7 @@ import {
   type SqliteConnection,
   SqliteError,
 } from './sqlite'
-import { addFreeFiles, isDeviceFull, openPool, renewFreeFiles } from './storage-pool'
+import { addFreeFiles, isDeviceFull, openPool, type Reserve, renewFreeFiles } from './storage-pool'
 
 /** The databases and files of this device. Names may hold folders: "backups/.restore.sqlite". */
 export interface DeviceStorage {
@@ -55,8 +55,8 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
   const device = openDeviceFile(DEVICE_FILE)
   const copies = createCopyStore(device, pool, path => open(path.slice(1)), giveRoomBack)
 
-  function giveRoomBack(freeFiles?: number): Promise<void> {
-    growing = growing.then(() => renewFreeFiles(pool, freeFiles))
+  function giveRoomBack(reserve?: Reserve): Promise<void> {
+    growing = growing.then(() => renewFreeFiles(pool, reserve))
     return growing
   }
 
