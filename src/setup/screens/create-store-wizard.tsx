@@ -32,7 +32,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
   const { form, change, field, takeFaults } = useForm(initial, 'setup')
   const [accepted, setAccepted] = useState(false)
   const [map, setMap] = useState(useAnswer('listing', 'mapStep'))
-  const { barrier } = useAnswer('sync', 'joinProgress')
+  const { barrier } = useAnswer('sync', 'joinProgress') // costs no wait: the welcome screen has asked it
   const create = useAction('setup', 'create', { done: message => message, failed: takeFaults })
 
   return (

@@ -15,7 +15,6 @@ import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Heading, Note, Text } from '../../../../page/layout/text'
 import { showInfoSnackbar } from '../../../../page/messages/messages'
-import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { NoticeCard } from '../../../../page/rows/notice-card'
@@ -25,8 +24,8 @@ import { openAddress, openWhatsAppChat } from '../../../../page/sharing'
 import { push } from '../../../../page/stack/stack'
 import { announce, announcementLevels, emergencyDisclaimer } from '../../../../shared/labels/community'
 import { labelOf } from '../../../../shared/labels/label-of'
-import { openSync } from '../../../../sync/screens/sync-screen'
 import { CondolenceButton } from './condolence-button'
+import { OnlyByWhatsApp } from './only-by-whatsapp'
 
 type Detail = Answer<'announcements', 'detail'>
 
@@ -71,13 +70,7 @@ export function AnnouncementDetailScreen({
         </RowBlock>
       </RowGroup>
       {barrier && detail.isActive && (
-        <BarrierNotice
-          barrier={barrier}
-          title={announce.onlyByWhatsApp}
-          urgent={isEmergency}
-          onSwitchOn={openSync}
-          testId="ack-barrier"
-        />
+        <OnlyByWhatsApp barrier={barrier} urgent={isEmergency} testId="ack-barrier" />
       )}
       {detail.waitsInOutbox && (
         <NoticeCard tone="warning" icon={<UploadIcon />} testId="ack-offline">
@@ -163,18 +156,23 @@ const allWrittenTo = (withoutPhone: number) =>
     ? 'Semua yang belum menjawab sudah dikirimi WA'
     : `Semua sudah dicoba. ${withoutPhone} belum punya nomor HP.`
 
+/**
+ * Bills and reminders note what was sent, and their pages know who is next. These messages are noted nowhere: this page
+ * remembers whom it has tried, and asks each time who hasn't answered by then.
+ */
 function NextMessageButton({ announcementId }: { announcementId: string }) {
-  const [sent, setSent] = useState<string[]>([])
-  const [withoutPhone, setWithoutPhone] = useState<string[]>([])
+  const [tried, setTried] = useState<{ memberId: string; isSent: boolean }[]>([])
+  const sent = tried.filter(({ isSent }) => isSent).length
   const sendNext = useTask(async () => {
-    const next = await ask('announcements', 'nextMessage', announcementId, [...sent, ...withoutPhone])
-    if (!next) showInfoSnackbar(allWrittenTo(withoutPhone.length))
-    else if (await openWhatsAppChat(next.phone, next.text)) setSent([...sent, next.memberId])
-    else if (!next.phone) setWithoutPhone([...withoutPhone, next.memberId])
+    const triedIds = tried.map(({ memberId }) => memberId)
+    const next = await ask('announcements', 'nextMessage', announcementId, triedIds)
+    if (!next) return showInfoSnackbar(allWrittenTo(tried.length - sent))
+    const isSent = await openWhatsAppChat(next.phone, next.text)
+    if (isSent || !next.phone) setTried([...tried, { memberId: next.memberId, isSent }])
   })
   return (
     <Button icon={<ChatIcon />} onClick={() => sendNext()} testId="ack-next-wa">
-      Kirim WA ke berikutnya{sent.length > 0 && ` (${sent.length} terkirim)`}
+      Kirim WA ke berikutnya{sent > 0 && ` (${sent} terkirim)`}
     </Button>
   )
 }

@@ -7,13 +7,12 @@ import { TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Note, Text } from '../../../../page/layout/text'
-import { BarrierNotice } from '../../../../page/rows/barrier-notice'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { replace } from '../../../../page/stack/stack'
 import { announce, emergencyDisclaimer } from '../../../../shared/labels/community'
-import { openSync } from '../../../../sync/screens/sync-screen'
 import type { AnnouncementDraft } from '../announcements'
 import { AnnouncementDetailScreen } from './announcement-detail-screen'
+import { OnlyByWhatsApp } from './only-by-whatsapp'
 
 const modes = [
   { value: 'SEMUA', label: 'Semua' },
@@ -63,15 +62,7 @@ export function AnnouncementForm() {
         </MainAction>
       }
     >
-      {barrier && (
-        <BarrierNotice
-          barrier={barrier}
-          title={announce.onlyByWhatsApp}
-          urgent={isEmergency}
-          onSwitchOn={openSync}
-          testId="ann-barrier"
-        />
-      )}
+      {barrier && <OnlyByWhatsApp barrier={barrier} urgent={isEmergency} testId="ann-barrier" />}
       <SectionHeader title="Templat" />
       <ChoiceChipRow
         label="Templat"
