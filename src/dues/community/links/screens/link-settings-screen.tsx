@@ -1,12 +1,13 @@
 import CopyIcon from 'icon:content_copy'
 import QrCodeIcon from 'icon:qr_code_2'
 import ShareIcon from 'icon:share'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Button, ButtonRow } from '../../../../page/buttons/button'
 import { copyText } from '../../../../page/clipboard'
 import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { type Answer, actQuietly, useAction, useAnswer } from '../../../../page/door'
 import { SwitchRow } from '../../../../page/fields/choice-rows'
+import { useForm } from '../../../../page/fields/form'
 import { PhoneField, TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
@@ -38,7 +39,7 @@ export function LinkSettingsScreen({ close }: { close: Close<void> }) {
 }
 
 function LinkSettings({ stored, close }: { stored: Settings; close: Close<void> }) {
-  const [form, setForm] = useState(stored.contact)
+  const { form, field: ownField } = useForm(stored.contact, 'link')
   const save = useAction('links', 'saveContact', {
     done: 'Tersimpan. Tampil di tautan setelah sinkron.',
     then: () => close(),
@@ -48,8 +49,7 @@ function LinkSettings({ stored, close }: { stored: Settings; close: Close<void> 
     if (hasPages) actQuietly('links', 'ensureReportCode')
   }, [hasPages])
   const field = <Name extends keyof typeof form>(name: Name) => ({
-    value: form[name],
-    onChange: (value: (typeof form)[Name]) => setForm({ ...form, [name]: value }),
+    ...ownField(name),
     disabled: !stored.mayChange,
   })
   return (
