@@ -10,7 +10,6 @@ import { nextSort } from '../../group/next-sort'
 import { requireVivovManage } from '../../group/rights'
 import { addDaysToKey, addMonthsClamped, formatIsoDate, isCalendarDay } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
-import { uniqueFeeCodeFromName } from '../../shared/fee-codes'
 import {
   type ArisanLateRule,
   type ArisanOrder,
@@ -20,6 +19,7 @@ import {
   arisanSchedules,
 } from '../../shared/labels/arisan'
 import { isWholeBetween } from '../../shared/numbers'
+import { uniqueFeeCodeFromName } from '../ledger/fee-codes'
 import { fundIdFor } from '../ledger/funds'
 import { loadVivovMembers } from '../members/members'
 import { arisanFromRow, arisanRoundId, requireArisanName } from './arisans'

@@ -9,8 +9,8 @@ import { nextSort } from '../../../group/next-sort'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
-import { uniqueFeeCodeFromName } from '../../../shared/fee-codes'
 import { isWholeBetween } from '../../../shared/numbers'
+import { uniqueFeeCodeFromName } from '../../ledger/fee-codes'
 import { fundIdFor } from '../../ledger/funds'
 import {
   type CampaignTarget,
