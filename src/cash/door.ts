@@ -1,6 +1,6 @@
 import { read, write } from '../app/door'
 import { opensShiftsByItself } from './auto-shifts'
-import { loadOwnShift } from './count-bounds'
+import { loadOwnShift } from './own-shift'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
 import { shiftRecapPaper } from './shift-recap'

@@ -8,7 +8,7 @@ import { differenceOfCount } from '../shared/cash-count'
 import { newInvalidError } from '../shared/errors'
 import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
-import { sumsOfShift } from './count-bounds'
+import { sumsOfShift } from './own-shift'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
-import { loadOwnShift } from '../cash/count-bounds'
+import { loadOwnShift } from '../cash/own-shift'
 import { closeOwnShift } from '../cash/shift-close'
 import { insertOpenShift, openShift } from '../cash/shifts'
 import type { ServiceContext } from '../core/service-context'

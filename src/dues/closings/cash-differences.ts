@@ -1,77 +1,16 @@
-import { accountBalance, insertAccountTransaction } from '../../cash/accounts'
-import { carriedByCollectors, loadCashBox } from '../../cash/count-bounds'
+import { insertAccountTransaction } from '../../cash/accounts'
 import { type AppDatabase, queryOne } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
 import { actIds, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
-import { groupZoneNoonTimestamp, startOfDay } from '../../group/days'
-import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
-import { addDaysToKey } from '../../shared/dates'
+import { groupZoneNoonTimestamp } from '../../group/days'
 import { newInvalidError } from '../../shared/errors'
 import { periodLabel } from '../../shared/periods'
-import { computeVivovBalances } from '../ledger/balances'
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
-import { type ClosingWork, latestPublishedPeriod, type MeasuredAmount, vivovClosingId } from './closings'
+import { measureCount } from './cash-counts'
+import { type ClosingWork, latestPublishedPeriod, vivovClosingId } from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
-
-/**
- * The accounts to be counted, with the sums that the books can name for each: what lay there on the period's last day,
- * or what lies there now; in the box with and without what others carry. `report` is without what was counted.
- *
- * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
- * learnt since of the period or of the time of the count, or because just that amount lies there now.
- */
-export function accountsToCount(
-  context: ServiceContext,
-  report: ClosingSnapshot,
-  { measured = {} }: ClosingWork = {},
-): AccountToCount[] {
-  const { db } = context
-  const locationId = requireStoreLocationId(db)
-  const box = loadCashBox(context, locationId)
-  const periodEnd = startOfDay(db, addDaysToKey(report.to, 1))
-  return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
-    const isBox = id === box?.drawer.id
-    const earlier = (sum: number, at: string) =>
-      isBox ? [sum, sum - carriedByCollectors(db, locationId, at)] : [sum]
-    const then = earlier(balanceAtEnd(report, id), periodEnd)
-    const now = isBox ? box.sums : [balance]
-    const before = measured[id]
-    const saved = before && {
-      amount: before.amount,
-      sums: [
-        before.sum,
-        ...then,
-        ...earlier(accountBalance(db, id, before.at), before.at),
-        ...now.filter(sum => sum === before.amount),
-      ],
-    }
-    return { id, name, sums: [...then, ...now], saved }
-  })
-}
-
-const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
-  closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
-
-/** What a count differs by, and what the closing notes of it. */
-export function measureCount(
-  context: ServiceContext,
-  report: ClosingSnapshot,
-  work: ClosingWork | undefined,
-  counted: CountedBalances,
-) {
-  const differences = countedDifferences(accountsToCount(context, report, work), counted)
-  const now = nowIso()
-  const measured = Object.entries(counted).map(([id, amount]): [string, MeasuredAmount] => {
-    const diff = differences.find(line => line.id === id)?.diff ?? 0
-    const before = work?.measured?.[id]
-    return [id, { amount, sum: amount - diff, at: before?.amount === amount ? before.at : now }]
-  })
-  return { differences, measured: Object.fromEntries(measured) }
-}
 
 /** What the count differs by, as the cash book will show it once the report is published. */
 export function closingDifferenceEntries(

@@ -16,7 +16,8 @@ import type { AuditAction } from '../../shared/labels/activity'
 import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
-import { bookCountedDifferences, measureCount } from './cash-differences'
+import { measureCount } from './cash-counts'
+import { bookCountedDifferences } from './cash-differences'
 import {
   type ClosingWork,
   closingIsChecked,

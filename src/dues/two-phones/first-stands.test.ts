@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { loadOwnShift } from '../../cash/count-bounds'
+import { loadOwnShift } from '../../cash/own-shift'
 import { closeOwnShift } from '../../cash/shift-close'
 import { insertRow, queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'

@@ -1,5 +1,5 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
-import { sumsInPocket, type TakenInShift, takenInShift } from '../../../cash/count-bounds'
+import { sumsInPocket, type TakenInShift, takenInShift } from '../../../cash/pockets'
 import { writeShiftClose } from '../../../cash/shift-close'
 import { isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'

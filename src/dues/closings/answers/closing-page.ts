@@ -1,7 +1,7 @@
 import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
 import type { ServiceContext } from '../../../core/service-context'
 import { canManageVivov, isChair } from '../../../group/rights'
-import { accountsToCount } from '../cash-differences'
+import { accountsToCount } from '../cash-counts'
 import { closingPublishedElsewhere } from '../closing-steps'
 import { closingAwaitsCheckBy, closingIsLocked, loadVivovClosing } from '../closings'
 import { loadClosingReport } from '../report/reports'
