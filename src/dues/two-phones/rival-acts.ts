@@ -29,29 +29,53 @@ export function withdrawRivals(
   db: AppDatabase,
   table: string,
   id: string,
-  pulled: Record<string, unknown>,
-  was: Record<string, unknown> | null | undefined,
+  pulled: Columns,
+  was: Columns | null | undefined,
 ): void {
-  if (table === 'vivov_closings' && pulled.status === 'TERBIT')
-    withdrawReport(db, id, String(pulled.text_hash))
-  if (table === 'vivov_link_requests') withdrawAcceptance(db, id, pulled.payload_json)
-  if (table === 'cash_accounts' && pulled.opening_balance && pulled.opening_balance !== was?.opening_balance)
-    yieldToBeginning(db, pulled.location_id, false)
-  if (table === 'shifts' && pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
-  if (was) return
-  if (table === 'vivov_box_counts') withdrawBoxCorrections(db, id, String(pulled.at))
-  if (table === 'loyalty_ledger' && pulled.kind === 'EXPIRE') withdrawExpiries(db, String(pulled.customer_id))
-  if (table === 'account_transactions' && pulled.ref_type === 'vivov_import')
-    yieldToBeginning(db, locationOfAccount(db, pulled.account_id), true)
-  if (table === 'refunds') yieldToReturn(db, id, String(pulled.sale_id), Number(pulled.total))
-  if (table === 'account_transactions' && pulled.ref_type === 'sale_void')
-    withdrawReturns(db, String(pulled.ref_id))
-  if ((table !== 'sales' && table !== 'bill_payments') || !isWaiting(db, table, id)) return
-  const mine = queryOne<BillPayment>(db, `SELECT * FROM ${table} WHERE id = ?`, [id])
-  // Books from a backup meet their own acts again.
-  if (!mine || (mine.number === pulled.number && mine.at === pulled.at)) return
-  if (table === 'sales') withdrawSale(db, id)
-  else withdrawPayment(db, mine)
+  shownByEachChange[table]?.(db, id, pulled, was)
+  if (!was) shownByNewRows[table]?.(db, id, pulled)
+}
+
+type Columns = Record<string, unknown>
+
+/** Takes back what a pulled row of its table shows to be a rival, if it does. */
+type Rule = (db: AppDatabase, id: string, pulled: Columns, was?: Columns | null) => unknown
+
+const shownByEachChange: Partial<Record<string, Rule>> = {
+  vivov_closings: (db, id, { status, text_hash }) =>
+    status === 'TERBIT' && withdrawReport(db, id, String(text_hash)),
+  vivov_link_requests: (db, id, { payload_json }) => withdrawAcceptance(db, id, payload_json),
+  cash_accounts: (db, _, { opening_balance, location_id }, was) =>
+    opening_balance && opening_balance !== was?.opening_balance && yieldToBeginning(db, location_id, false),
+  shifts: (db, id, { cash_diff, closed_at }) => cash_diff && yieldToCount(db, id, String(closed_at)),
+}
+
+const shownByNewRows: Partial<Record<string, Rule>> = {
+  sales: (db, id, pulled) => findRival(db, 'sales', id, pulled) && withdrawSale(db, id),
+  bill_payments(db, id, pulled) {
+    const mine = findRival(db, 'bill_payments', id, pulled)
+    if (mine) withdrawPayment(db, mine)
+  },
+  refunds: (db, id, { sale_id, total }) => yieldToReturn(db, id, String(sale_id), Number(total)),
+  account_transactions(db, _, { ref_type, ref_id, account_id }) {
+    if (ref_type === 'sale_void') withdrawReturns(db, String(ref_id))
+    if (ref_type === 'vivov_import') yieldToBeginning(db, locationOfAccount(db, account_id), true)
+  },
+  vivov_box_counts: (db, id, { at }) => withdrawBoxCorrections(db, id, String(at)),
+  loyalty_ledger: (db, _, { kind, customer_id }) =>
+    kind === 'EXPIRE' && withdrawExpiries(db, String(customer_id)),
+}
+
+/** This phone's own version, which nobody has heard of. Books from a backup meet their own acts again: those are none. */
+function findRival<Table extends 'sales' | 'bill_payments'>(
+  db: AppDatabase,
+  table: Table,
+  id: string,
+  { number, at }: Columns,
+): Row<Table> | undefined {
+  if (!isWaiting(db, table, id)) return undefined
+  const mine = queryOne<Row<Table>>(db, `SELECT * FROM ${table} WHERE id = ?`, [id])
+  return mine && (mine.number !== number || mine.at !== at) ? mine : undefined
 }
 
 /** One that became credit as a whole has no sale. */
