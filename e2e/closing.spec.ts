@@ -71,6 +71,8 @@ test('a mosque counts its box, corrects the count and finds it in the year', asy
   await page.getByTestId('home-box').click()
   await page.getByTestId('denom-plus-100000').click()
   await page.getByTestId('denom-plus-50000').click()
+  await page.goBack() // a count that was only tapped is asked about too
+  await page.getByRole('button', { name: 'Lanjut isi' }).click()
   await page.getByTestId('box-counter').fill('Pak Budi')
   await page.getByTestId('box-witness').fill('Bu Sri')
   await page.getByTestId('box-save').click()

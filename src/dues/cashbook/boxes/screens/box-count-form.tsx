@@ -14,6 +14,7 @@ import { PageFrame } from '../../../../page/frame/frame'
 import { Note, Text } from '../../../../page/layout/text'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { SectionHeader } from '../../../../page/rows/section-header'
+import { useUnsaved } from '../../../../page/stack/layer-place'
 import { type Close, push } from '../../../../page/stack/stack'
 import { type BoxCode, boxes, denominations, m5Texts } from '../../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../../shared/money'
@@ -29,6 +30,11 @@ function BoxCountForm({ close }: { close: Close<void> }) {
   const initial = { kind: 'JUMAT' as BoxCode, total: 0, counter: '', witness: '', fund: funds[0]?.id }
   const { form, field } = useForm(initial, 'box')
   const sheetSum = denominations.reduce((sum, value) => sum + value * (sheets[value] ?? 0), 0)
+  const noteCounted = useUnsaved<number>()
+  function count(value: number, step: number) {
+    setSheets(now => ({ ...now, [value]: (now[value] ?? 0) + step }))
+    noteCounted(sheetSum, sheetSum + value * step)
+  }
 
   const record = useAction('boxes', 'count', {
     done: 'Kotak amal tercatat sebagai uang masuk',
@@ -65,7 +71,7 @@ function BoxCountForm({ close }: { close: Close<void> }) {
             key={value}
             value={value}
             count={sheets[value] ?? 0}
-            onStep={step => setSheets(now => ({ ...now, [value]: (now[value] ?? 0) + step }))}
+            onStep={step => count(value, step)}
           />
         ))}
       </RowGroup>
