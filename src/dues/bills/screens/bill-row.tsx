@@ -17,10 +17,12 @@ interface BillRowProps {
   showPeriod?: boolean
   /** On the payer's own page, where the period says more. */
   hidePayer?: boolean
+  /** For an officer who sees what is owed, but not the bill itself. */
+  cannotOpen?: boolean
 }
 
 /** One bill in a list; a tap opens it. */
-export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
+export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProps) {
   const { id, number, payer, status, warnings, subtotal, paid, rest } = bill
   const due = `jatuh tempo ${formatDayMonthShort(bill.dueOn)}`
   return (
@@ -29,7 +31,7 @@ export function BillRow({ bill, showPeriod, hidePayer }: BillRowProps) {
       amount={formatRupiah(subtotal)}
       detail={[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}
       wholeDetail
-      onClick={() => push(() => <BillDetailScreen invoiceId={id} />)}
+      onClick={cannotOpen ? undefined : () => push(() => <BillDetailScreen invoiceId={id} />)}
       testId={`bill-${number}`}
     >
       <BillStatusChip status={status} />

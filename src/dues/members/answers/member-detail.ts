@@ -1,7 +1,7 @@
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
-import { canManageVivov, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
+import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
 import { draftDay } from '../../bills/bill-words'
@@ -51,6 +51,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     /** When the next bills are made. */
     draftDay: draftDay(db),
     canManage: canManageVivov(context),
+    canOpenBills: canSeeBills(context),
     canTakePayment: canTakeDues(context),
   }
 }

@@ -64,7 +64,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       {bills.length > 0 ? (
         <RowGroup>
           {bills.map(bill => (
-            <BillRow key={bill.id} bill={bill} hidePayer />
+            <BillRow key={bill.id} bill={bill} hidePayer cannotOpen={!detail.canOpenBills} />
           ))}
         </RowGroup>
       ) : (
