@@ -28,7 +28,7 @@ interface PaymentFormProps {
  * one that saves.
  */
 export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFormProps) {
-  const { memberId, payer, payerWord, bills, methods, monthsAhead } = form
+  const { memberId, payer, payerWord, bills, methods, credit, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const [ticked, setTicked] = useState(() => (invoiceId ? [invoiceId] : bills.map(({ id }) => id)))
   const [months, setMonths] = useState(0)
@@ -41,6 +41,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const ahead = monthsAhead.find(quote => quote.months === months)
   const total = chosen.reduce((sum, { rest }) => sum + rest, ahead?.total ?? 0)
   const amount = typedAmount ?? total
+  const isShort = method === 'SALDO' && amount > credit
 
   const tick = (id: string, isTicked: boolean) => {
     setTicked(isTicked ? [...ticked, id] : ticked.filter(other => other !== id))
@@ -67,7 +68,13 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
       testId="pay-form"
       bottom={
         <>
-          {amount > total && (
+          {isShort && (
+            <SaveHint testId="pay-short">
+              Saldo {payerWord.toLowerCase()} hanya {formatRupiah(credit)}. Kurangi jumlahnya, atau pilih cara
+              bayar lain.
+            </SaveHint>
+          )}
+          {!isShort && amount > total && (
             <SaveHint testId="pay-hint">
               Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {payerWord.toLowerCase()}.
             </SaveHint>
@@ -77,7 +84,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
             icon={<SaveIcon />}
             onClick={() => save()}
             busy={save.busy}
-            disabled={bills.length === 0 && months === 0}
+            disabled={isShort || (bills.length === 0 && months === 0)}
             testId="pay-save"
           >
             {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
