@@ -37,6 +37,12 @@ export const countedDifferences = (accounts: readonly AccountToCount[], counted:
     })
     .filter(({ diff }) => diff !== 0)
 
+/** Where a count went by another sum than the one that stands beside it, so that nobody wonders at the difference. */
+export function otherSumNote(counted: number, difference: number, shownSum: number): string | undefined {
+  const sum = counted - difference
+  return sum === shownSum ? undefined : `Menurut buku kas, ${formatRupiah(sum)} juga benar.`
+}
+
 /** "kurang Rp5.000" */
 export const differenceWords = (diff: number): string =>
   `${diff < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(diff))}`

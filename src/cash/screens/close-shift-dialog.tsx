@@ -3,9 +3,9 @@ import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
-import { Text } from '../../page/layout/text'
+import { Note, Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
-import { type BookSum, differenceOfCount, differenceWords } from '../../shared/cash-count'
+import { type BookSum, differenceOfCount, differenceWords, otherSumNote } from '../../shared/cash-count'
 import { formatRupiah } from '../../shared/money'
 import type { Shift } from '../shifts'
 
@@ -20,6 +20,8 @@ export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialog
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
+  const difference = counted === null ? 0 : differenceOfCount(counted, sums)
+  const otherSum = counted !== null && otherSumNote(counted, difference, expectedCash)
   return (
     <DialogFrame
       title="Tutup shift"
@@ -38,7 +40,8 @@ export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialog
         autoFocus
         testId="shift-counted"
       />
-      {counted !== null && <Difference amount={differenceOfCount(counted, sums)} />}
+      {counted !== null && <Difference amount={difference} />}
+      {otherSum && <Note>{otherSum}</Note>}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )

@@ -4,9 +4,9 @@ import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { useAction } from '../../../../page/door'
 import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { TextField } from '../../../../page/fields/text-field'
-import { Text } from '../../../../page/layout/text'
+import { Note, Text } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
-import { differenceOfCount } from '../../../../shared/cash-count'
+import { differenceOfCount, otherSumNote } from '../../../../shared/cash-count'
 import { formatRupiah } from '../../../../shared/money'
 import type { CollectorCash } from '../collector-cash'
 
@@ -20,6 +20,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const difference = counted === null ? 0 : differenceOfCount(counted, sums)
+  const otherSum = counted !== null && otherSumNote(counted, difference, recorded)
   const handOver = useAction('cashbook', 'handOver', {
     done: 'Kas sudah disetor ke bendahara',
     then: () => close(),
@@ -52,6 +53,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
       <Text tone={difference === 0 ? undefined : 'error'} strong testId="handover-diff">
         {counted === null ? 'Hitung uang di tangan lalu tulis jumlahnya.' : differenceText(difference)}
       </Text>
+      {otherSum && <Note>{otherSum}</Note>}
       <TextField
         label="Catatan (boleh kosong)"
         value={note}
