@@ -25,6 +25,8 @@ export function loadUnpaidBills(context: ServiceContext) {
   const open = toKitInvoices(context, rows)
   return {
     reminders: listReminderItems(context.db, rows),
+    /** Other phones learn what this one has sent. */
+    isShared: !context.barrierTo('sync'),
     noBillText: noOpenBillText(context.db),
     total: open.reduce((total, { rest }) => total + rest, 0),
     buckets: agingBuckets

@@ -20,10 +20,10 @@ type Unpaid = Answer<'bills', 'unpaid'>
 
 /** Money that is still owed: whom to remind today, then every open bill by how late it is. */
 export function UnpaidRemindersScreen() {
-  const { reminders, total, buckets, noBillText } = useAnswer('bills', 'unpaid')
+  const { reminders, isShared, total, buckets, noBillText } = useAnswer('bills', 'unpaid')
   return (
     <PageFrame title="Belum bayar & pengingat" testId="unpaid-list">
-      <Reminders reminders={reminders} />
+      <Reminders reminders={reminders} isShared={isShared} />
       <SectionHeader title={`Belum bayar · ${formatRupiah(total)}`} />
       {buckets.length === 0 && <EmptyStateText text={noBillText} />}
       {buckets.map(({ code, label, bills }) => (
@@ -33,7 +33,7 @@ export function UnpaidRemindersScreen() {
   )
 }
 
-function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
+function Reminders({ reminders, isShared }: Pick<Unpaid, 'reminders' | 'isShared'>) {
   const markSent = useAction('bills', 'markReminderSent')
   const [next, letOthersPass] = useNextInLine(reminders, ({ invoiceId }) => invoiceId)
   const send = useTask(async (reminder: BillReminderItem) => {
@@ -66,7 +66,9 @@ function Reminders({ reminders }: Pick<Unpaid, 'reminders'>) {
       ) : (
         <EmptyStateText text="Tidak ada pengingat hari ini." />
       )}
-      <Note>Dikirim satu per satu dari WhatsApp HP ini. HP lain melewati yang sudah dikirim.</Note>
+      <Note>
+        Dikirim satu per satu dari WhatsApp HP ini.{isShared && ' HP lain melewati yang sudah dikirim.'}
+      </Note>
     </>
   )
 }
