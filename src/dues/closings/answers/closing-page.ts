@@ -37,6 +37,8 @@ export function loadClosingPage(context: ServiceContext, period: string) {
         otherApprover: needsOtherApprover(context),
         isChairsOffice: user.systemRole === 'SUPERVISOR',
         chairHere: closing !== undefined && closingAwaitsCheckBy(context, closing),
+        /** Without synchronisation the report stays on this phone. */
+        reachesChair: !context.barrierTo('sync'),
         asksChairPin: !isChair(context) || (sentBy === user.id && hasOtherUnlimitedApprover(db, user.id)),
       }
     }),

@@ -43,7 +43,7 @@ function SendButton({ closing, count }: ActionProps) {
 }
 
 /** For the chair, on her own phone or beside the treasurer. */
-function CheckButtons({ period, chairHere, asksChairPin }: Closing) {
+function CheckButtons({ period, chairHere, reachesChair, asksChairPin }: Closing) {
   const approve = useAction('closings', 'approve', { done: 'Laporan disetujui' })
   const giveBack = useAction('closings', 'giveBack', { done: 'Dikembalikan ke Bendahara' })
   const label = periodLabel(period)
@@ -65,7 +65,13 @@ function CheckButtons({ period, chairHere, asksChairPin }: Closing) {
   }
   return (
     <>
-      {!chairHere && <Note>Ketua memeriksa di HP-nya. Bila Ketua ada di sini, Ketua bisa mengisi PIN.</Note>}
+      {!chairHere && (
+        <Note>
+          {reachesChair
+            ? 'Ketua memeriksa di HP-nya. Bila Ketua ada di sini, Ketua bisa mengisi PIN.'
+            : 'Laporan ini hanya ada di HP ini. Ketua memeriksanya di sini dengan PIN-nya.'}
+        </Note>
+      )}
       <Button
         variant={chairHere ? 'filled' : 'outlined'}
         icon={<ApprovalIcon />}
