@@ -85,7 +85,9 @@ export function AnnouncementDetailScreen({
       >
         Salin untuk grup WA
       </Button>
-      {detail.canFollowUp && detail.counts.none > 0 && <NextMessageButton announcementId={announcementId} />}
+      {detail.isActive && detail.canFollowUp && detail.counts.none > 0 && (
+        <NextMessageButton announcementId={announcementId} />
+      )}
       {detail.offersCondolence && <CondolenceButton />}
       <Text strong testId="ack-count">
         {countLine(detail)}
