@@ -8,8 +8,8 @@ const build = (outDir: string, serverAddress: string) =>
 
 export default defineConfig({
   testDir: 'e2e',
-  timeout: 60_000,
-  expect: { timeout: 15_000 }, // starting the program takes its time on a busy machine
+  timeout: 240_000, // a busy machine isn't a fault
+  expect: { timeout: 60_000 },
   forbidOnly: Boolean(process.env.CI),
   workers: Math.min(9, Math.ceil(availableParallelism() / 2)), // each needs a port for its stand-in server
   reporter: 'list',

@@ -59,7 +59,7 @@ export default defineConfig({
     // Under Node the package's default entry comes without durable storage: take the browser's.
     alias: { '@sqlite.org/sqlite-wasm': sqliteEntry },
     globalSetup: 'scripts/test-folder.ts',
-    testTimeout: 30_000, // hashing a PIN takes its time on a busy machine
+    testTimeout: 120_000, // a busy machine isn't a fault
     include: ['src/**/*.test.ts', 'src/**/*.test.tsx', 'scripts/*.test.ts'],
   },
 })

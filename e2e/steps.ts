@@ -169,5 +169,5 @@ export async function goOffline(page: Page): Promise<void> {
 export async function enterSample(page: Page): Promise<void> {
   await page.goto('./')
   await page.getByTestId('vivov-sample-open').click()
-  await expect(page.getByTestId('vivov-sample-ribbon')).toBeVisible({ timeout: 40_000 })
+  await expect(page.getByTestId('vivov-sample-ribbon')).toBeVisible()
 }

@@ -16,7 +16,7 @@ const officers = [
 
 // A trace would take a copy of the page at each of some hundred steps.
 test.use({ viewport: { width: 360, height: 720 }, serviceWorkers: 'block', trace: 'off' })
-test.describe.configure({ mode: 'parallel', timeout: 240_000 })
+test.describe.configure({ mode: 'parallel' })
 
 for (const { role, username, colorScheme } of officers) {
   test(`the ${role} opens everything, and nothing is amiss`, async ({ page }) => {

@@ -46,7 +46,7 @@ import { movedSums, recountMovedSums } from './ledger/kept-sums'
 
 const STEPS = 500
 
-test('whatever officers do, in whatever order, every rupiah is there once', { timeout: 60_000 }, async () => {
+test('whatever officers do, in whatever order, every rupiah is there once', async () => {
   const { db, context: owner, as } = await aGroup()
   const treasurer = as('CASHIER')
   const collector = as('PETUGAS')

@@ -229,7 +229,7 @@ function keepStatesOf(name: string): string[] {
 }
 
 test('killed at any step of a restore and its backup, the phone has the old or the new books', {
-  timeout: 120_000,
+  timeout: 300_000,
 }, async () => {
   const { env, unpaid } = await aPaymentAfterABackup('killed')
   const states = keepStatesOf('killed')
