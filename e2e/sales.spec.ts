@@ -81,10 +81,7 @@ test('a treasurer needs a supervisor to void, and a shift to give cash back', as
   await page.getByTestId('void-reason').fill('Salah ketik')
   await page.getByTestId('void-confirm').click()
   await expect(page.getByText('Isi username dan PIN supervisor')).toBeVisible()
-  await page.getByTestId('void-request').click()
-  await expect(page.getByTestId('void-dialog')).toBeHidden()
-  await page.getByTestId('sale-void').click()
-  await expect(page.getByTestId('void-dialog')).toContainText('menunggu keputusan pemilik')
+  // Without a server the owner would never hear of it.
   await expect(page.getByTestId('void-request')).toBeHidden()
   await page.reload()
   await signIn(page, 'hendra', '5678')

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { computeShiftSummary, expectedCash } from '../cash/shift-summary'
 import { findOpenStaffShift } from '../cash/shifts'
 import { execute, insertRow, queryAll, queryOne } from '../core/database'
+import type { ServiceContext } from '../core/service-context'
 import { recordVivovExpense } from '../dues/cashbook/expenses'
 import { recordOtherIncome } from '../dues/cashbook/other-income'
 import { computeVivovBalances } from '../dues/ledger/balances'
@@ -11,6 +12,7 @@ import { together, twoPhones } from '../testing/connected'
 import { aGroup, moveClock, PIN, type TestGroup } from '../testing/group'
 import { fillWithKnownThings } from '../testing/rights/known'
 import { aShop } from '../testing/sales'
+import { loadVoidForm } from './answers/correction-forms'
 import { billCorrectionKey } from './corrections/bill-payments'
 import type { RefundMethod } from './corrections/refund'
 
@@ -119,6 +121,9 @@ test('who may not void needs a supervisor, or asks the owner once', async () => 
   ]
   await expect(shop.ask('sales', 'refund', ...forged)).rejects.toThrow('Username atau PIN supervisor salah')
 
+  const canAskOwner = (barrierTo: ServiceContext['barrierTo']) =>
+    loadVoidForm({ ...shop.as('CASHIER'), barrierTo }, saleId).canAskOwner
+  expect([canAskOwner(() => undefined), canAskOwner(shop.context.barrierTo)]).toEqual([true, false])
   await shop.ask('sales', 'requestVoid', saleId, reason)
   expect(shop.rows('approval_requests')).toMatchObject([{ status: 'PENDING' }])
   expect(await shop.ask('sales', 'voidForm', saleId)).toMatchObject({

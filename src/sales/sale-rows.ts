@@ -1,8 +1,9 @@
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../cash/accounts'
-import { insertRow } from '../core/database'
+import { insertRow, updateRows } from '../core/database'
 import type { actIds } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
+import { nowIso } from '../core/time'
 import { postCustomerCreditEntry } from '../customers/credit'
 import { loadPaymentSettings } from '../group/payment-settings'
 import type { CartPricing, PricedLine, SaleCart } from './cart'
@@ -165,10 +166,18 @@ function paymentVerificationFields(
   const open = { verified_by: null, verified_at: null, verify_note: null }
   if (method === 'CASH' || WITHOUT_ACCOUNT.includes(method)) return { verification_status: null, ...open }
   if (loadPaymentSettings(db).requireVerification) return { verification_status: 'PENDING', ...open }
-  return {
-    verification_status: 'VERIFIED',
-    verified_by: user.id,
-    verified_at: at,
-    verify_note: 'Dikonfirmasi kasir saat transaksi',
-  }
+  return verifiedBy(user.id, at)
+}
+
+const verifiedBy = (userId: string, at: string): VerificationFields => ({
+  verification_status: 'VERIFIED',
+  verified_by: userId,
+  verified_at: at,
+  verify_note: 'Dikonfirmasi kasir saat transaksi',
+})
+
+/** In the transaction that records them: the officer has seen this money on the account. */
+export function markPaymentsVerified({ db, user }: ServiceContext, saleId: string): void {
+  const open = "sale_id = ? AND verification_status = 'PENDING'"
+  updateRows(db, 'payments', verifiedBy(user.id, nowIso()), open, [saleId])
 }

@@ -3,28 +3,31 @@ import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { groupKindEntry } from '../../shared/group-kinds'
+import { listBilledFees } from '../members/fees'
 
 export interface BillingWords {
   payer: string
   /** None where members aren't houses: their bills aren't grouped. */
   block: string | null
-  /** Shown for a month that has no bills yet. */
-  draftNote: string
+  /** Shown for a month that has no bills yet; none where none will come. */
+  draftNote?: string
 }
 
 /** The words of the bill screens that vary by kind of group. */
 export function billingWords({ db }: ServiceContext): BillingWords {
   const { words, memberKind } = groupKindEntry(currentGroupKind(db))
   const houses = memberKind === 'RUMAH'
+  const day = draftDay(db)
   return {
     payer: words.payer,
     block: houses ? words.block : null,
-    draftNote: `Draf dibuat otomatis ${draftDay(db)} untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
+    draftNote: day && `Draf dibuat otomatis ${day} untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
   }
 }
 
-/** When a month's bills are made: "tanggal 1". */
-export function draftDay(db: AppDatabase): string {
+/** When a month's bills are made: "tanggal 1". Most arisans and mosques have no fee that is billed. */
+export function draftDay(db: AppDatabase): string | undefined {
+  if (listBilledFees(db).length === 0) return
   const { dueDay, draftDaysBefore } = loadDuesSettings(db)
   return dueDay > draftDaysBefore
     ? `tanggal ${dueDay - draftDaysBefore}`
@@ -32,10 +35,12 @@ export function draftDay(db: AppDatabase): string {
 }
 
 /** "tanggal 1 dan jatuh tempo tanggal 10" */
-export function billDays(db: AppDatabase): string {
+export function billDays(db: AppDatabase): string | undefined {
+  const day = draftDay(db)
+  if (!day) return
   const { dueDay, draftDaysBefore } = loadDuesSettings(db)
   const and = dueDay > draftDaysBefore ? ' dan jatuh tempo' : ''
-  return `${draftDay(db)}${and} tanggal ${dueDay}`
+  return `${day}${and} tanggal ${dueDay}`
 }
 
 /** Stands where no bill is open. */

@@ -21,6 +21,7 @@ import { saveSyncSettings } from '../../core/sync-settings'
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { saveFeeCatalogEntry } from '../members/fees'
 import { loadUnpaidBills } from './answers/unpaid-bills'
 import { billDays, billingWords } from './bill-words'
 import { listDuesBillPeriods, requireDuesInvoiceRow } from './dues-invoices'
@@ -164,6 +165,7 @@ test.each([
   [5, '9 hari sebelum jatuh tempo', '9 hari sebelum jatuh tempo tanggal 5'],
 ])('with due day %i drafts are promised for "%s"', (dueDay, words, days) => {
   saveDuesSettings(group.db, { dueDay })
+  saveFeeCatalogEntry(group.context, { label: 'Keamanan', mandatory: true, prices: {}, everyMonths: 1 })
   expect(billDays(group.db)).toBe(days)
   expect(billingWords(group.context).draftNote).toContain(`otomatis ${words} untuk`)
 })

@@ -84,13 +84,17 @@ export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalo
   return every_months === 1 ? 'Tiap bulan' : `Tiap ${every_months} bulan`
 }
 
+/** The fees for which bills are made again and again. */
+export const listBilledFees = (db: AppDatabase): FeeCatalogEntry[] =>
+  listFeeCatalog(db, { activeOnly: true }).filter(isBilled)
+
+const isBilled = ({ active, kind, mandatory }: FeeCatalogEntry): boolean =>
+  active && kind === 'RUTIN' && mandatory
+
 /** What a member of the class pays each month; fees of longer cycles aren't counted. */
 export const monthlyDuesOf = (fees: readonly FeeCatalogEntry[], classId: string): number =>
   fees
-    .filter(
-      ({ active, kind, mandatory, cycle }) =>
-        active && kind === 'RUTIN' && mandatory && !cycle.months?.length && (cycle.every_months ?? 1) === 1,
-    )
+    .filter(fee => isBilled(fee) && !fee.cycle.months?.length && (fee.cycle.every_months ?? 1) === 1)
     .reduce((sum, { prices }) => sum + (prices[classId] ?? 0), 0)
 
 export const classMonthlyDues = (db: AppDatabase, classId: string): number =>
@@ -213,8 +217,7 @@ const listBilledMembers = (db: AppDatabase) =>
 
 /** From which month a form may bill new members, and which it proposes. Before the fees begin they would get no bill. */
 export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
-  const [start = ''] = listFeeCatalog(db, { activeOnly: true })
-    .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
+  const [start = ''] = listBilledFees(db)
     .map(({ startPeriod }) => startPeriod ?? '')
     .sort()
   const notBeforeStart = (month: string) => [start, month].sort()[1]

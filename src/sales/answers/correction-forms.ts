@@ -23,12 +23,15 @@ function requireSale({ db, user }: ServiceContext, saleId: string) {
 
 export function loadVoidForm(context: ServiceContext, saleId: string) {
   const { number, grand_total, customer_id } = requireSale(context, saleId)
+  const isRequested = needsSupervisor(context) && findPendingVoidRequest(context, saleId)
   return {
     number,
     total: grand_total,
     hasCustomer: customer_id !== null,
     needsSupervisor: needsSupervisor(context),
-    isRequested: needsSupervisor(context) && findPendingVoidRequest(context, saleId),
+    isRequested,
+    /** The owner decides on another program's screen, which learns of it only where the books travel. */
+    canAskOwner: needsSupervisor(context) && !isRequested && !context.barrierTo('sync'),
   }
 }
 

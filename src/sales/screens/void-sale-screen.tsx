@@ -30,8 +30,7 @@ export function VoidSaleScreen({ saleId, close }: { saleId: string; close: () =>
       onConfirm={() => confirm({ ...form, saleId })}
       onCancel={close}
       otherAction={
-        sale.needsSupervisor &&
-        !sale.isRequested && (
+        sale.canAskOwner && (
           <Button
             variant="text"
             disabled={confirm.busy}

@@ -99,3 +99,6 @@ function quoteMonthsAhead(context: ServiceContext, memberId: string): MonthsAhea
     [],
   )
 }
+
+export const canPayAhead = (context: ServiceContext, memberId: string): boolean =>
+  quoteMonthsAhead(context, memberId).some(({ periods }) => periods.length > 0)

@@ -61,7 +61,7 @@ export function BillsOfMonthScreen() {
         <StatusFilter bills={bills} value={filter} onChange={setFilter} />
       </ChipLine>
       {bills.length === 0 && (
-        <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote}`} />
+        <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote ?? ''}`} />
       )}
       {shown.length > 0 && (
         <>

@@ -15,7 +15,7 @@ import { nowIso } from '../../../core/time'
 import { collectorBlocks, collectorEntry } from '../../../group/collector-blocks'
 import { listOfficersWithBlocks } from '../../../group/officers'
 import { canManageOfficers, requireVivovManage } from '../../../group/rights'
-import { todayKeyInZone } from '../../../group/settings'
+import { loadDuesSettings, todayKeyInZone } from '../../../group/settings'
 import { AppError, newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { compareNatural } from '../../../shared/text'
 import { listMemberBlocks } from '../../members/members'
@@ -31,7 +31,12 @@ export interface CollectorEntry {
 export function loadCollectorBlocks(context: ServiceContext) {
   requireVivovManage(context)
   const { db } = context
-  return { collectors: listCollectors(db), blocks: listMemberBlocks(db).filter(block => block !== '') }
+  return {
+    collectors: listCollectors(db),
+    blocks: listMemberBlocks(db).filter(block => block !== ''),
+    takesQris: loadDuesSettings(db).collectorQris,
+    canChange: canManageOfficers(context),
+  }
 }
 
 export function listCollectors(db: AppDatabase): CollectorEntry[] {

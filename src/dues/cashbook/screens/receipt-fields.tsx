@@ -42,7 +42,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
           <Note>
             {hasNoReceipt
               ? 'Foto ini tidak dipakai selama "Nota tidak ada" menyala.'
-              : 'Foto nota tersimpan di HP ini dan tampil di laporan.'}
+              : 'Foto nota tersimpan di HP ini.'}
           </Note>
         </Beside>
       )}
@@ -66,7 +66,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
       </ButtonRow>
       <SwitchRow
         label="Nota tidak ada"
-        detail="Tulis alasannya, tampil di laporan"
+        detail="Tulis alasannya. Laporan menandainya: tanpa nota"
         value={hasNoReceipt}
         onChange={on => onChange({ hasNoReceipt: on })}
         testId="expense-no-receipt"

@@ -29,7 +29,11 @@ export function nextStep(props: ActionProps) {
 }
 
 function SendButton({ closing, count }: ActionProps) {
-  const send = useAction('closings', 'send', { done: 'Laporan dikirim ke Ketua untuk diperiksa' })
+  const send = useAction('closings', 'send', {
+    done: closing.reachesChair
+      ? 'Laporan dikirim ke Ketua untuk diperiksa'
+      : 'Laporan siap diperiksa Ketua di HP ini',
+  })
   return (
     <MainAction
       icon={<SendIcon />}

@@ -6,6 +6,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { activeDeviceCode } from '../../../core/sync-settings'
 import { nowIso } from '../../../core/time'
 import { requireServedBlock } from '../../../group/collector-blocks'
+import { markPaymentsVerified } from '../../../sales/sale-rows'
 import { newInvalidError } from '../../../shared/errors'
 import { publicReport } from '../../../shared/labels/community'
 import { formatRupiah } from '../../../shared/money'
@@ -65,6 +66,8 @@ export function recordCampaignDonation(context: ServiceContext, donation: Donati
       method,
       customerId,
     })
+    // Who accepts a gift has looked whether it arrived.
+    if (source === 'TAUTAN') markPaymentsVerified(context, saleId)
     // Two offline phones may both accept the gift that a resident sent.
     const id = stableIdFromKey(`${idempotencyKey}|contribution`)
     const now = nowIso()

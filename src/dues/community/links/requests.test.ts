@@ -198,6 +198,22 @@ test('a donation becomes a contribution; one that its campaign refuses goes on w
   ])
 })
 
+test('money that an officer has seen on the account waits for no further check', async () => {
+  const { db, context, bills, send } = await aHouseWithBills()
+  const campaignId = createCampaign(context, { name: 'Pos ronda', purpose: 'Untuk warga', mandatory: false })
+  send('proof', { invoiceIds: bills, amount: 100_000 })
+  send('gift', { campaignId, amount: 5000 }, { kind: 'SUMBANG' })
+  acceptLinkProof(context, 'proof', 100_000)
+  acceptLinkGift(context, 'gift', 5000)
+  payMemberInvoices(context, { invoiceIds: [bills[2]], amount: 1000, method: 'TRANSFER', key: 'by-hand' })
+  expect(queryAll(db, 'SELECT verification_status AS status FROM payments ORDER BY rowid')).toEqual([
+    { status: 'VERIFIED' },
+    { status: 'VERIFIED' },
+    { status: 'VERIFIED' },
+    { status: 'PENDING' },
+  ])
+})
+
 test('what two offline phones both accept counts once', async () => {
   const group = await aHouseWithBills()
   const campaignId = createCampaign(group.context, {

@@ -4,6 +4,7 @@ import { type AppDatabase, inTransaction, queryOne, reviseRow } from '../../../c
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
 import { isCollectorUser } from '../../../group/rights'
+import { markPaymentsVerified } from '../../../sales/sale-rows'
 import { AppError, newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { linkTexts } from '../../../shared/labels/community'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
@@ -30,6 +31,7 @@ export function acceptLinkProof(context: ServiceContext, id: string, amount: num
   const key = proofPaymentKey(id)
   return inTransaction(db, () => {
     const paid = payMemberInvoices(context, { invoiceIds, amount, key, method: 'TRANSFER', memberId })
+    for (const { saleId } of paid) if (saleId) markPaymentsVerified(context, saleId)
     decideLinkRequest(context, row, { decision: 'ACCEPTED', acceptedAmount: amount })
     const after = { amount, invoices: invoiceIds }
     insertAuditLog(db, user.id, 'VIVOV_PROOF_ACCEPT', TABLE, { entityId: id, after })

@@ -66,7 +66,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
   }
   const detail =
     activeMembers > 0
-      ? `Tagihan bulanan dibuat ${billDays}.`
+      ? billDays && `Tagihan bulanan dibuat ${billDays}.`
       : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.payer}.`
   return <FigureCard {...card} detail={detail} />
 }

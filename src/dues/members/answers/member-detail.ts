@@ -4,6 +4,7 @@ import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
+import { canPayAhead } from '../../bills/answers/payment-form'
 import { draftDay } from '../../bills/bill-words'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
 import { toKitInvoices } from '../../bills/kit-invoices'
@@ -25,6 +26,10 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const member = getVivovMember(db, memberId)
   requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
+  /** Of all bills: it is what the payment form will ask for. */
+  const openTotal = bills
+    .filter(({ status }) => isOpenBillStatus(status))
+    .reduce((total, { rest }) => total + rest, 0)
   return {
     member: {
       ...member,
@@ -44,15 +49,12 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     link: loadMemberLink(context, member),
     reliefs: listVivovReliefs(db, { memberId }).map(relief => showRelief(context, relief)),
     bills: bills.slice(0, LATEST_BILLS),
-    /** Of all bills: it is what the payment form will ask for. */
-    openTotal: bills
-      .filter(({ status }) => isOpenBillStatus(status))
-      .reduce((total, { rest }) => total + rest, 0),
+    openTotal,
     /** When the next bills are made. */
     draftDay: draftDay(db),
     canManage: canManageVivov(context),
     canOpenBills: canSeeBills(context),
-    canTakePayment: canTakeDues(context),
+    canTakePayment: canTakeDues(context) && (openTotal > 0 || canPayAhead(context, memberId)),
   }
 }
 

@@ -68,7 +68,9 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
           ))}
         </RowGroup>
       ) : (
-        <EmptyStateText text={`Belum ada tagihan. Tagihan bulanan dibuat ${detail.draftDay}.`} />
+        <EmptyStateText
+          text={`Belum ada tagihan.${detail.draftDay ? ` Tagihan bulanan dibuat ${detail.draftDay}.` : ''}`}
+        />
       )}
       {canManage && <MemberStatusButton member={member} />}
     </PageFrame>

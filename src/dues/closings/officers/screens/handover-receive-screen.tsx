@@ -1,6 +1,7 @@
 import JoinIcon from 'icon:person_add'
 import RestoreIcon from 'icon:settings_backup_restore'
 import { FirstRestoreScreen } from '../../../../maintenance/backup/screens/first-restore-screen'
+import { useAnswer } from '../../../../page/door'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Text } from '../../../../page/layout/text'
 import { ListRow } from '../../../../page/rows/list-row'
@@ -9,30 +10,35 @@ import { push, replace } from '../../../../page/stack/stack'
 import { JoinStoreScreen } from '../../../../sync/screens/join-store-screen'
 
 /** How the books get onto the phone of the officer who takes them over. */
-export const HandoverReceiveScreen = () => (
-  <PageFrame title="Terima serah terima pengurus">
-    <Text>
-      Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu baca laporannya di Pengaturan, Pengurus.
-      Persetujuan dicentang oleh pemilik akun.
-    </Text>
-    <RowGroup>
-      <ListRow
-        icon={<JoinIcon />}
-        title="Gabung dengan kode"
-        detail="Minta kodenya kepada pengurus lama, dari Pengaturan, Sinkronisasi. Perlu internet."
-        wholeDetail
-        // In this page's place: the welcome below shows how far the joining has come.
-        onClick={() => replace<void>(close => <JoinStoreScreen close={close} />)}
-        testId="handover-receive-join"
-      />
-      <ListRow
-        icon={<RestoreIcon />}
-        title="Pulihkan dari file"
-        detail="Minta pengurus lama mengirim file dari Pengaturan, Cadangan."
-        wholeDetail
-        onClick={() => push(() => <FirstRestoreScreen />)}
-        testId="handover-receive-restore"
-      />
-    </RowGroup>
-  </PageFrame>
-)
+export const HandoverReceiveScreen = () => {
+  const canJoin = !useAnswer('sync', 'joinProgress').barrier
+  return (
+    <PageFrame title="Terima serah terima pengurus">
+      <Text>
+        Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu baca laporannya di Pengaturan, Pengurus.
+        Persetujuan dicentang oleh pemilik akun.
+      </Text>
+      <RowGroup>
+        {canJoin && (
+          <ListRow
+            icon={<JoinIcon />}
+            title="Gabung dengan kode"
+            detail="Minta kodenya kepada pengurus lama, dari Pengaturan, Sinkronisasi. Perlu internet."
+            wholeDetail
+            // In this page's place: the welcome below shows how far the joining has come.
+            onClick={() => replace<void>(close => <JoinStoreScreen close={close} />)}
+            testId="handover-receive-join"
+          />
+        )}
+        <ListRow
+          icon={<RestoreIcon />}
+          title="Pulihkan dari file"
+          detail="Minta pengurus lama mengirim file dari Pengaturan, Cadangan."
+          wholeDetail
+          onClick={() => push(() => <FirstRestoreScreen />)}
+          testId="handover-receive-restore"
+        />
+      </RowGroup>
+    </PageFrame>
+  )
+}

@@ -174,9 +174,11 @@ function LeftoverButton({ campaign, leftover: { amount, funds } }: LeftoverButto
 
 const DRAFTS_GO = 'Draf tagihan dihapus. Tagihan yang sudah terbit tetap bisa dibayar.'
 
+const GIFTS_STAY = 'Sumbangan baru tidak diterima lagi. Uang yang terkumpul tetap di pos dananya.'
+
 const confirmFinish = ({ mandatory }: Detail['campaign']) =>
   confirmDialog('Selesaikan vivov khusus?', 'Selesai', {
-    body: `Sumbangan baru tidak diterima lagi. Uang yang terkumpul tetap di pos dananya.${mandatory ? ` ${DRAFTS_GO}` : ''}`,
+    body: mandatory ? `${GIFTS_STAY} ${DRAFTS_GO}` : GIFTS_STAY,
     confirmTestId: 'campaign-done-ok',
   })
 
@@ -189,7 +191,7 @@ function EndButtons({ campaign }: Pick<Detail, 'campaign'>) {
   }
   const confirmCancel = async () => {
     const reason = await askReason('Batalkan vivov khusus ini?', 'Batalkan', {
-      body: DRAFTS_GO,
+      body: campaign.mandatory ? DRAFTS_GO : GIFTS_STAY,
       destructive: true,
     })
     if (reason) await cancel(id, reason)

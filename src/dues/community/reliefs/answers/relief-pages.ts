@@ -1,7 +1,7 @@
 import type { ServiceContext } from '../../../../core/service-context'
 import { canManageVivov, canSeeNames, requireVivovManage } from '../../../../group/rights'
 import { presentMonth } from '../../../../group/settings'
-import { listFeeCatalog } from '../../../members/fees'
+import { listBilledFees } from '../../../members/fees'
 import { getVivovMember } from '../../../members/members'
 import { canApproveReliefDirectly } from '../decide-relief'
 import {
@@ -57,8 +57,7 @@ export function loadReliefForm(context: ServiceContext, memberId: string) {
   return {
     memberCode: code,
     month: presentMonth(db),
-    fees: listFeeCatalog(db, { activeOnly: true })
-      .filter(({ kind, mandatory }) => kind === 'RUTIN' && mandatory)
+    fees: listBilledFees(db)
       .map(({ code, label, prices }) => ({ code, label, price: prices[classId ?? ''] ?? 0 }))
       .filter(({ price }) => price > 0),
   }
