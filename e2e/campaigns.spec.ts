@@ -18,13 +18,14 @@ test('a voluntary campaign, from its template to its leftover', async ({ page })
   await page.context().grantPermissions(['clipboard-write'])
   await page.getByTestId('invite-next').click()
   await expect(page.getByText('Teks tersalin')).toBeVisible()
+  await expect(page.getByTestId('invite-next')).toHaveText('Berikutnya: A-2')
   await page.evaluate(() => {
     navigator.canShare = () => true
     navigator.share = () => Promise.resolve()
   })
   await page.getByTestId('invite-A-2').click()
   await expect(page.getByTestId('invite-progress')).toContainText('1 dari 3 sudah dikirim')
-  await expect(page.getByTestId('invite-next')).toHaveText('Berikutnya: A-1')
+  await expect(page.getByTestId('invite-next')).toHaveText('Berikutnya: A-3')
   await page.goBack()
 
   await page.getByTestId('campaign-gift').click()

@@ -196,7 +196,7 @@ function refuseTotalBelowPaid({ subtotal_idr, paid_idr }: BillInvoice, change: n
   if (change >= 0 || subtotal_idr + change >= paid_idr) return
   throw newInvalidError(
     paid_idr > 0
-      ? `Tagihan tidak boleh kurang dari yang sudah dibayar (${formatRupiah(paid_idr)}). Batalkan pembayarannya dulu.`
+      ? `Tagihan tidak boleh kurang dari yang sudah dibayar (${formatRupiah(paid_idr)}). Pemilik atau admin harus membatalkan pembayarannya dulu.`
       : belowZeroWarning.text,
   )
 }

@@ -90,7 +90,7 @@ test('a sale offers what can still be done with it', async () => {
 test('the sale of a paid bill is undone from the bill alone', async () => {
   const group = await aGroup()
   const { saleId, paymentId } = fillWithKnownThings(group)
-  const advice = 'Batalkan pembayarannya dari tagihan itu'
+  const advice = 'Pemilik atau admin bisa membatalkan pembayarannya dari tagihan itu'
   expect(await actionsOf(group, saleId)).toEqual({
     canRefund: false,
     canVoid: false,

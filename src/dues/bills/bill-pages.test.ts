@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
+import { requireBillPayment } from '../../billing/invoices'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
@@ -9,8 +10,10 @@ import { savePaymentSettings } from '../../group/payment-settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { incomeMethods } from '../cashbook/income-sale'
+import { loadMemberDetail } from '../members/answers/member-detail'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
+import { loadMonthBillStatus } from './answers/month-status'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
 import { agingBucketOf, loadUnpaidBills } from './answers/unpaid-bills'
 import { applyCreditToInvoices } from './issue-bills'
@@ -90,7 +93,7 @@ test('a member without a schedule can pay nothing ahead', () => {
 })
 
 test('the bills open on the newest month that is billed, not on one that was only paid ahead', () => {
-  pay({ invoiceIds: [march, april], monthsAhead: 3, amount: 250_000 })
+  pay({ invoiceIds: [march, april], monthsAhead: 3, amount: 245_000 })
   updateRows(group.db, 'bill_invoices', { status: 'VOID' }, 'id = ?', [other])
   const { month, months } = loadBillsOfMonth(group.context)
   expect(months).toEqual(['2024-07', '2024-06', '2024-05', '2024-04', '2024-03'])
@@ -98,8 +101,29 @@ test('the bills open on the newest month that is billed, not on one that was onl
   expect(loadBillsOfMonth(group.context, '2024-07')).toMatchObject({
     bills: [{}],
     billed: 50_000,
-    paid: 50_000,
+    paid: 45_000,
   })
+})
+
+test('a month that was paid ahead by mistake owes nothing before it comes', () => {
+  const { context, db } = group
+  pay({ invoiceIds: [march, april], amount: 100_000, key: 'due' })
+  const ahead = { invoiceIds: [], memberId: 'member-A-2', monthsAhead: 3, amount: 150_000, key: 'ahead' }
+  const [may] = pay(ahead).map(({ paymentId }) => {
+    cancelBillPayment(context, paymentId, 'salah rumah')
+    return requireBillPayment(db, paymentId).invoice_id
+  })
+  const owed = () => [
+    loadMonthBillStatus(context, '2024-04').openCount,
+    listOwingPayers(context).map(({ memberId }) => memberId),
+    loadMemberDetail(context, 'member-A-2').openTotal,
+  ]
+  expect(owed()).toEqual([1, ['member-A-10'], 0])
+  const bills = loadPaymentForm(context, { memberId: 'member-A-2' }).bills
+  expect(bills.map(({ isOwed }) => isOwed)).toEqual([false, false, false])
+  moveClock('2024-05-01')
+  expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 50_000])
+  expect(loadBill(context, may).isOwed).toBe(true)
 })
 
 test('a bill shows each payment, and what became of it', () => {

@@ -5,7 +5,7 @@ import {
   lineDetail,
 } from '../../billing/invoice-warnings'
 import { type BillInvoice, isBeforeIssue } from '../../billing/invoices'
-import { type AppDatabase, queryAll } from '../../core/database'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { servedBlocks } from '../../group/collector-blocks'
@@ -30,6 +30,7 @@ export interface DuesInvoiceRow {
   name: string
   phone: string | null
   status: BillStatus
+  isOwed: boolean
   periodLabel: string
   /** What an officer should look at before the bill is issued. */
   warnings: InvoiceWarning[]
@@ -43,7 +44,19 @@ type JoinedRow = BillInvoice & {
   m_block: string | null
   c_name: string | null
   c_phone: string | null
+  is_owed: number
 }
+
+/** A condition on the bills `i`: made because somebody paid months ahead. */
+const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE ahead.invoice_id = i.id
+  AND ahead.deleted_at IS NULL AND ahead.detail_json LIKE '%"prepaid":true%')`
+
+/**
+ * A condition on the bills `i`: what they lack is owed. A month that was paid ahead by mistake, and of which nothing
+ * is paid any more, asks for nothing before it comes.
+ */
+export const owedBill = (db: AppDatabase): string =>
+  `i.status IN ('ISSUED', 'PART') AND (i.paid_idr > 0 OR i.period <= '${presentMonth(db)}' OR NOT ${MADE_AHEAD})`
 
 /** A condition for one member's bills, through the schedules' index. */
 export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
@@ -57,7 +70,8 @@ export function queryDuesInvoiceRows(
   const { db } = context
   const rows = queryAll<JoinedRow>(
     db,
-    `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone
+    `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone,
+       ${owedBill(db)} AS is_owed
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('i.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')} AND ${condition}`,
@@ -71,7 +85,7 @@ export function queryDuesInvoiceRows(
   const labelOfPeriod = periodLabels(db, visible)
   const { zone } = loadDuesSettings(db)
 
-  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, ...invoice }) => {
+  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, is_owed, ...invoice }) => {
     const lines = linesOf.get(invoice.id) ?? []
     const warnings = isBeforeIssue(invoice) ? invoiceWarnings(invoice, lines) : []
     return {
@@ -82,6 +96,7 @@ export function queryDuesInvoiceRows(
       name: showsNames ? shownName(m_code, c_name ?? '') : '',
       phone: showsPhones ? c_phone : null,
       status: effectiveBillStatus(invoice, lines, warnings),
+      isOwed: is_owed === 1,
       periodLabel: labelOfPeriod.get(invoice.period)!,
       warnings,
       sentText: sentInfoText(invoice, zone),
@@ -105,7 +120,7 @@ export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string
 /** The oldest debt first. */
 export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
   requirePermission(context, 'services.operate')
-  return queryDuesInvoiceRows(context, "i.status IN ('ISSUED', 'PART')").sort(
+  return queryDuesInvoiceRows(context, owedBill(context.db)).sort(
     (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
   )
 }
@@ -125,6 +140,15 @@ export function listDuesBillPeriods({ db }: ServiceContext): string[] {
   const months = new Set([presentMonth(db), ...billed.filter(isMonthPeriodCode)])
   return [...months].sort().reverse()
 }
+
+/** Not only for those who paid it ahead. */
+export const isMonthBilled = ({ db }: ServiceContext, month: string): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM bill_invoices i WHERE i.app = 'VIVOV' AND i.period = ? AND i.deleted_at IS NULL
+       AND ${inTheseBooks(db, 'i.location_id')} AND NOT ${MADE_AHEAD} LIMIT 1`,
+    [month],
+  ) !== undefined
 
 const compareDuesInvoiceRows = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
   compareNatural(a.memberCode, b.memberCode) || compareByCodeUnits(a.invoice.number, b.invoice.number)

@@ -29,6 +29,8 @@ export interface KitInvoice {
   subtotal: number
   paid: number
   rest: number
+  /** Whether the rest is asked for: not before its month, when it was only paid ahead. */
+  isOwed: boolean
   /** How often the bill was changed after it had been issued. */
   revision: number
   sentText: string | null
@@ -51,6 +53,7 @@ function toKitInvoice(row: DuesInvoiceRow, showBlock: boolean): KitInvoice {
     subtotal: invoice.subtotal_idr,
     paid: invoice.paid_idr,
     rest: unpaidRest(invoice),
+    isOwed: row.isOwed,
     revision: invoice.rev,
     sentText,
   }

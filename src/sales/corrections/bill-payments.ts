@@ -25,7 +25,7 @@ export function refuseWhileBillIsPaid(db: AppDatabase, saleId: string, idempoten
   ])
   throw new AppError(
     'INVALID',
-    `Transaksi ini pembayaran tagihan ${invoice?.number ?? ''}. Batalkan pembayarannya dari tagihan itu.`,
+    `Transaksi ini pembayaran tagihan ${invoice?.number ?? ''}. Pemilik atau admin bisa membatalkan pembayarannya dari tagihan itu.`,
     undefined,
     { invoiceId: paid.invoice_id },
   )

@@ -3,13 +3,15 @@ import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { billingWords } from '../bill-words'
-import { listDuesBillPeriods } from '../dues-invoices'
+import { isMonthBilled, listDuesBillPeriods } from '../dues-invoices'
 import { listPeriodBills } from '../kit-invoices'
 
 /** The bills of one month, without a choice the newest that is being billed, with what was billed and paid. */
 export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) {
   const months = listDuesBillPeriods(context)
-  const month = chosenMonth ?? months.find(month => isBeingBilled(context, month))!
+  // That a house has paid months ahead must not take the tab away from everybody else's bills.
+  const month =
+    chosenMonth ?? months.find(month => month <= presentMonth(context.db) || isMonthBilled(context, month))!
   const bills = listPeriodBills(context, month)
   return {
     month,
@@ -23,10 +25,5 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     canTakePayment: canTakeDues(context),
   }
 }
-
-/** That one house has paid months ahead must not take the tab away from everybody else's bills. */
-const isBeingBilled = (context: ServiceContext, month: string): boolean =>
-  month <= presentMonth(context.db) ||
-  listPeriodBills(context, month).some(({ status }) => status !== 'PREPAID')
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)

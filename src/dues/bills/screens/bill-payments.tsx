@@ -39,9 +39,14 @@ export function BillPayments({ payments, doubtfulPaymentId, canManage, canCorrec
           />
         ))}
       </RowGroup>
+      {!canCorrect && payments.some(isStanding) && (
+        <Note>Salah catat? Hanya pemilik atau admin yang bisa membatalkan pembayaran.</Note>
+      )}
     </>
   )
 }
+
+const isStanding = ({ amount, isCancelled }: ShownPayment) => amount > 0 && !isCancelled
 
 interface DoubtfulPaymentProps {
   paymentId: string
@@ -77,7 +82,6 @@ function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps)
 
 function PaymentBlock({ payment, onCancel }: { payment: ShownPayment; onCancel?: () => void }) {
   const { id, number, method, amount, at, reason, isCancelled } = payment
-  const counts = amount > 0 && !isCancelled
   const look = isCancelled ? ({ struck: true, tone: 'muted' } as const) : {}
   return (
     <RowBlock testId={`bill-pay-${number}`}>
@@ -99,7 +103,7 @@ function PaymentBlock({ payment, onCancel }: { payment: ShownPayment; onCancel?:
           {reason && ` · ${reason}`}
         </Note>
       </div>
-      {counts && (
+      {isStanding(payment) && (
         <Inline>
           <PaymentReceiptButtons paymentId={id} number={number} />
           {onCancel && (

@@ -27,8 +27,8 @@ import { WaSendQueueScreen } from './wa-send-queue-screen'
 type Filter = BillStatus | 'ALL'
 
 /** The home's tab for bills: how a month stands, and what is to be done with its bills. */
-export function BillsOfMonthScreen() {
-  const [chosenMonth, chooseMonth] = useState<string>()
+export function BillsOfMonthScreen({ firstMonth }: { firstMonth?: string }) {
+  const [chosenMonth, chooseMonth] = useState(firstMonth)
   const [filter, setFilter] = useState<Filter>('ALL')
   const { month, months, bills, billed, paid, campaigns, words, ...rights } = useAnswer(
     'bills',

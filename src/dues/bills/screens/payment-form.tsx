@@ -17,7 +17,7 @@ import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
   form: Answer<'bills', 'paymentForm'>
-  /** Ticked alone at first; otherwise all are. */
+  /** Ticked alone at first; otherwise all that is owed is. */
   invoiceId?: string
   chooseOther?: () => void
   onPaid: (results: Answer<'bills', 'pay'>) => void
@@ -30,7 +30,9 @@ interface PaymentFormProps {
 export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFormProps) {
   const { memberId, payer, payerWord, bills, methods, credit, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
-  const [ticked, setTicked] = useState(() => (invoiceId ? [invoiceId] : bills.map(({ id }) => id)))
+  const [ticked, setTicked] = useState(() =>
+    bills.filter(({ id, isOwed }) => (invoiceId ? id === invoiceId : isOwed)).map(({ id }) => id),
+  )
   const [months, setMonths] = useState(0)
   const [typedAmount, setTypedAmount] = useState<number>()
   const [method, setMethod] = useState(methods[0])

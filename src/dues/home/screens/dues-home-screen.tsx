@@ -3,6 +3,7 @@ import { startTransition, useEffect, useMemo, useState } from 'react'
 import { refreshAnswers, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
 import { type PageTab, TabbedPage } from '../../../page/frame/tabbed-page'
+import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
 import { draftBills } from '../../bills/screens/draft-bills'
 import { CollectorHome } from '../../cashbook/collectors/screens/collector-home'
 import { type HomeCardProps, homeCards, memberWord } from './home-cards'
@@ -27,17 +28,27 @@ export function DuesHomeScreen() {
 function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
   // By its place: when the group becomes one of another kind, its tabs are others.
   const [place, setPlace] = useState(0)
+  const [asked, askForBills] = useState<{ month: string; times: number }>()
   // Kept, or the dashboard would be drawn anew whenever another tab opens.
   const { tabs, openTab } = useMemo(() => {
-    const others = homeTabs[home.kind].filter(tab => tab !== billsTab || home.canSeeBills)
-    const openTab = (key: string) => {
+    const bills = asked && <BillsOfMonthScreen key={asked.times} firstMonth={asked.month} />
+    const others = homeTabs[home.kind]
+      .filter(tab => tab !== billsTab || home.canSeeBills)
+      .map(tab => (tab === billsTab && bills ? { ...tab, page: bills } : tab))
+    const openTab = (key: string, month?: string) => {
       const found = all.findIndex(tab => tab.key === key)
-      return found < 0 ? undefined : () => startTransition(() => setPlace(found))
+      if (found < 0) return
+      return () =>
+        startTransition(() => {
+          setPlace(found)
+          // Anew each time: another month may have been looked at since.
+          if (month) askForBills(before => ({ month, times: (before?.times ?? 0) + 1 }))
+        })
     }
     const dashboard = <Dashboard home={home} figures={figures} openTab={openTab} />
     const all: PageTab[] = [{ key: 'home', label: 'Beranda', icon: <HomeIcon />, page: dashboard }, ...others]
     return { tabs: all, openTab }
-  }, [home, figures])
+  }, [home, figures, asked])
   return (
     <TabbedPage
       header={<HomeHeader home={home} />}

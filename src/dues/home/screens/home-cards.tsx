@@ -37,8 +37,8 @@ export type Home = Answer<'home', 'page'>
 export interface HomeCardProps {
   home: Home
   figures: NonNullable<Home['figures']>
-  /** Opens a tab of the home; nothing where this kind of group lacks it. */
-  openTab: (key: string) => (() => void) | undefined
+  /** Opens a tab of the home, that of the bills on a month; nothing where this kind of group lacks it. */
+  openTab: (key: string, month?: string) => (() => void) | undefined
 }
 
 export const memberWord = ({ kind }: Home) => groupKindEntry(kind).words.member.toLowerCase()
@@ -72,7 +72,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
 }
 
 function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
-  const openBills = openTab('bills')
+  const openBills = openTab('bills', month)
   if (!bills?.ready || !openBills || !home.canManage) return null
   return (
     <NewsCard

@@ -2,7 +2,6 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
-import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { compareByCodeUnits } from '../../../shared/text'
 import { canPayAhead } from '../../bills/answers/payment-form'
 import { draftDay } from '../../bills/bill-words'
@@ -27,9 +26,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
   /** Of all bills: it is what the payment form will ask for. */
-  const openTotal = bills
-    .filter(({ status }) => isOpenBillStatus(status))
-    .reduce((total, { rest }) => total + rest, 0)
+  const openTotal = bills.filter(({ isOwed }) => isOwed).reduce((total, { rest }) => total + rest, 0)
   return {
     member: {
       ...member,

@@ -6,6 +6,7 @@ import { useAnswer } from '../../../../page/door'
 import { useTask } from '../../../../page/feedback'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
+import { useNextInLine } from '../../../../page/next-in-line'
 import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { NoticeCard } from '../../../../page/rows/notice-card'
@@ -16,10 +17,13 @@ import type { CampaignInvite } from '../invitations'
 export function CampaignInviteScreen({ campaignId }: { campaignId: string }) {
   const invites = useAnswer('campaigns', 'invitations', campaignId)
   const [sent, setSent] = useState<ReadonlySet<string>>(new Set())
-  const send = useTask(async ({ memberId, phone, text }: CampaignInvite) => {
+  const waiting = invites.filter(({ memberId }) => !sent.has(memberId))
+  const [next, letOthersPass] = useNextInLine(waiting, ({ memberId }) => memberId)
+  const send = useTask(async (invite: CampaignInvite) => {
+    const { memberId, phone, text } = invite
     if (await openWhatsAppChat(phone, text)) setSent(before => new Set(before).add(memberId))
+    else if (!phone) letOthersPass(invite)
   })
-  const next = invites.find(({ memberId }) => !sent.has(memberId))
   const row = (invite: CampaignInvite) => (
     <ListRow
       icon={sent.has(invite.memberId) ? <SentIcon /> : <UnsentIcon />}
