@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, openSettings } from './steps'
+import { createGroup, openSettings, savePayment, setUpHouses } from './steps'
 
 test('one page sets a neighbourhood up, and its first bills are ready', async ({ page }) => {
   await createGroup(page)
@@ -17,6 +17,29 @@ test('one page sets a neighbourhood up, and its first bills are ready', async ({
   await expect(page.getByTestId('home-bills-ready')).toContainText('(15)')
   await page.getByTestId('home-bills-ready').click()
   await expect(page.getByTestId('bills-issue-all')).toHaveText('Terbitkan semua yang siap (15)')
+})
+
+test('the card of the ready bills opens their month, whichever was looked at last', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  await page.getByTestId('member-pay').click()
+  await page.getByTestId('pay-prepay-3').click()
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+  await page.goBack()
+
+  await page.getByTestId('nav-bills').click()
+  await page.getByTestId('bills-period').click()
+  await page
+    .getByTestId(/^bills-period-/)
+    .first()
+    .click()
+  await expect(page.getByTestId('bills-issue-all')).toBeHidden()
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-bills-ready').click()
+  await expect(page.getByTestId('bills-issue-all')).toBeVisible()
 })
 
 test('a tab is as it was when another one has been open', async ({ page }) => {
