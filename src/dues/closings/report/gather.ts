@@ -1,19 +1,13 @@
-import { type AppDatabase, queryOne } from '../../../core/database'
+import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
-import { localDateOf } from '../../../group/days'
+import { startOfDay } from '../../../group/days'
 import { duesTitle, groupKindWords, inTheseBooks } from '../../../group/group-kind'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
-import {
-  periodDateRange,
-  periodKeyOf,
-  periodKindOfKey,
-  periodLabel,
-  previousPeriodKey,
-} from '../../../shared/periods'
+import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
 import { listVivovCampaigns, type VivovCampaign } from '../../community/campaigns/campaigns'
-import { campaignProgress } from '../../community/campaigns/progress'
+import { campaignMoneyBefore, campaignProgress } from '../../community/campaigns/progress'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsUpTo } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
@@ -117,22 +111,20 @@ const countApprovedReliefsInClosingMonth = (db: AppDatabase, month: string): num
     [month],
   )!.count
 
-/** Those that run, and those that were finished in the period. */
-const closingCampaignSummaries = (context: ServiceContext, period: string): CampaignLine[] =>
-  listVivovCampaigns(context.db)
-    .filter(
-      ({ id, status }) =>
-        status === 'AKTIF' || (status === 'SELESAI' && isCampaignClosedAt(context.db, id, period)),
-    )
-    .map(campaign => campaignLine(context, campaign))
-
-function isCampaignClosedAt(db: AppDatabase, id: string, period: string): boolean {
-  const { at } = queryOne<{ at: string | null }>(
+/** Those that ran in the period, with what had come in by its end. One that was cancelled shows while it holds money. */
+function closingCampaignSummaries({ db }: ServiceContext, period: string): CampaignLine[] {
+  const { first, last } = periodDateRange(period)
+  const end = startOfDay(db, addDaysToKey(last, 1))
+  const ran = queryAll<{ id: string }>(
     db,
-    'SELECT closed_at AS at FROM vivov_campaigns WHERE id = ?',
-    [id],
-  )!
-  return at !== null && periodKeyOf(localDateOf(db, at), periodKindOfKey(period)) === period
+    'SELECT id FROM vivov_campaigns WHERE created_at < ? AND (closed_at IS NULL OR closed_at >= ?)',
+    [end, startOfDay(db, first)],
+  ).map(({ id }) => id)
+  return listVivovCampaigns(db)
+    .filter(({ id }) => ran.includes(id))
+    .map(campaign => ({ ...campaign, collected: campaignMoneyBefore(db, campaign, end) }))
+    .filter(({ status, collected }) => status !== 'BATAL' || collected > 0)
+    .map(({ name, collected, targetIdr }) => ({ name, collected, target: targetIdr }))
 }
 
 export const campaignLine = (context: ServiceContext, campaign: VivovCampaign): CampaignLine => ({

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
-import { execute, insertRow, queryAll } from '../../../core/database'
+import { execute, insertRow, queryAll, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
+import { refundSale } from '../../../sales/corrections/refund'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock } from '../../../testing/group'
 import { createArisanGroup, switchGroupLocation } from '../../arisan/arisan-group'
@@ -10,6 +11,9 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { cancelVivovExpense } from '../../cashbook/expenses'
 import { moveBetweenFunds } from '../../cashbook/fund-moves'
 import { transferBetweenCashAccounts } from '../../cashbook/funds-and-accounts'
+import { createCampaign } from '../../community/campaigns/create-campaign'
+import { recordCampaignDonation } from '../../community/campaigns/donations'
+import { finishCampaign } from '../../community/campaigns/end-campaign'
 import { loadReportPeriods } from '../answers/cash-reports'
 import { publishClosing } from '../closing-steps'
 import { APRIL, aGroupAfterApril, skipping } from '../testing'
@@ -147,9 +151,11 @@ test('a month counts its bills, reliefs and campaigns, and warns of a fund below
       until_period,
       ...stamps,
     })
-  for (const [name, closed_at] of [
-    ['Januari', '2024-12-31T18:00:00.000Z'],
-    ['Februari', '2025-01-31T18:00:00.000Z'],
+  for (const [name, created_at, closed_at] of [
+    ['Desember', '2024-12-01T05:00:00.000Z', '2024-12-31T16:00:00.000Z'],
+    ['Januari', '2024-12-02T05:00:00.000Z', '2024-12-31T18:00:00.000Z'],
+    ['Januari dan Februari', '2025-01-31T16:00:00.000Z', '2025-02-20T18:00:00.000Z'],
+    ['Februari', '2025-01-31T18:00:00.000Z', '2025-02-20T18:00:00.000Z'],
   ])
     insertRow(db, 'vivov_campaigns', {
       id: name,
@@ -157,8 +163,9 @@ test('a month counts its bills, reliefs and campaigns, and warns of a fund below
       name,
       location_id: requireStoreLocationId(db),
       status: 'SELESAI',
-      closed_at,
       ...stamps,
+      created_at,
+      closed_at,
     })
   const { funds } = loadClosingReport(context, '2025-01').closing
   const empty = funds.find(({ amount }) => amount === 0)!
@@ -176,11 +183,41 @@ test('a month counts its bills, reliefs and campaigns, and warns of a fund below
   expect(report).toMatchObject({
     members: { group: 'Vivov warga', paid: 1, part: 1, unpaid: 1, of: 3, word: 'rumah' },
     reliefs: 1,
-    campaigns: [{ name: 'Januari', collected: 0, target: 0 }],
+    campaigns: ['Januari dan Februari', 'Januari'].map(name => ({ name, collected: 0, target: 0 })),
     warnings: [`Saldo ${empty.name} minus Rp50.000`],
   })
   expect(report.closing.funds.at(-1)).toEqual({ id: 'TITIPAN', name: 'Titipan warga', amount: 10_000 })
   expect(loadClosingReport(context, '2025-W02')).toMatchObject({ members: null, reliefs: 0 })
   switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
   expect(loadClosingReport(context, '2025-01')).toMatchObject({ members: null, reliefs: 0, campaigns: [] })
+})
+
+test('a report tells what a campaign had collected by the end of its period', async () => {
+  const { db, context } = await aGroup()
+  const campaignId = createCampaign(context, { name: 'Santunan', purpose: 'Untuk warga', mandatory: false })
+  const give = (key: string, amount: number) =>
+    recordCampaignDonation(context, { campaignId, key, amount, method: 'CASH' })
+  give('january', 50_000)
+  const wrong = give('wrong', 30_000)
+  moveClock('2025-02-10')
+  give('february', 20_000)
+  const item = queryOne<{ id: string; saleId: string }>(
+    db,
+    'SELECT i.id, i.sale_id AS saleId FROM vivov_contributions g JOIN sale_items i USING (sale_id) WHERE g.id = ?',
+    [wrong],
+  )!
+  const lines = [{ saleItemId: item.id, qtyMilli: 1000, restock: false }]
+  const refund = {
+    idempotencyKey: 'wrong-gift',
+    saleId: item.saleId,
+    lines,
+    method: 'CASH',
+    reason: 'salah catat',
+  } as const
+  refundSale(context, refund)
+  finishCampaign(context, campaignId)
+  moveClock('2025-03-10')
+  const collected = (period: string) =>
+    loadClosingReport(context, period).campaigns.map(line => line.collected)
+  expect(['2024-12', '2025-01', '2025-02', '2025-03'].map(collected)).toEqual([[], [80_000], [70_000], []])
 })

@@ -38,6 +38,19 @@ export function campaignProgress({ db }: ServiceContext, campaign: VivovCampaign
   }
 }
 
+/** What a campaign had collected at an instant. All its money came as sales, and goes back with them. */
+export const campaignMoneyBefore = (db: AppDatabase, { id, code }: VivovCampaign, instant: string): number =>
+  queryOne<{ money: number }>(
+    db,
+    `SELECT coalesce(sum(s.grand_total), 0) - coalesce(sum((SELECT sum(r.total) FROM refunds r
+       WHERE r.sale_id = s.id AND r.at < ?1)), 0) AS money
+     FROM sales s WHERE s.at < ?1 AND (s.voided_at IS NULL OR s.voided_at >= ?1) AND s.id IN (
+       SELECT sale_id FROM vivov_contributions WHERE campaign_id = ?2 AND deleted_at IS NULL
+       UNION SELECT p.sale_id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
+       WHERE i.app = 'VIVOV' AND i.period = ?3 AND ${inTheseBooks(db, 'i.location_id')} AND p.deleted_at IS NULL)`,
+    [instant, id, campaignPeriodKey(code)],
+  )!.money
+
 const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
   queryOne<{ paid: number; settled: number; count: number }>(
     db,
