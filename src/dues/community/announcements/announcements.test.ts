@@ -61,6 +61,7 @@ test.each<[object, string]>([
   [{ target: { mode: 'RUMAH' } }, 'Pilih minimal satu rumah'],
   [{ title: ' <a> ' }, 'Judul wajib diisi'],
   [{ body: 'NIK 3201234567890123.' }, '16 angka'],
+  [{ body: 'Telah berpulang {nama}, dimakamkan {waktu_makam}.' }, 'yang masih kosong: nama, waktu makam'],
 ])('an announcement with %j is refused', async (change, message) => {
   const { context, db } = await aGroup()
   expect(() => createAnnouncement(context, { ...flood, ...change })).toThrow(message)

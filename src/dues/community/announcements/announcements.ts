@@ -126,6 +126,7 @@ export function createAnnouncement(context: ServiceContext, draft: AnnouncementD
   if (!title || title.length < 3) throw newInvalidError('Judul wajib diisi')
   const body = cleanAnnouncementText(draft.body, 600)
   rejectUnbrokenNik(body)
+  refuseGaps(`${title} ${body}`)
   const id = newId()
   const now = nowIso()
   inTransaction(db, () => {
@@ -161,6 +162,14 @@ function checkTarget(
   else if (mode === 'GOLONGAN') requireOne(classes, 'golongan')
   else if (mode === 'RUMAH') requireOne(members, groupKindWords(db).member.toLowerCase())
   else if (mode !== 'SEMUA') throw newInvalidError('Pilih penerima')
+}
+
+/** What a template leaves to its writer, such as "{waktu_makam}". Once sent, a text can't be changed. */
+function refuseGaps(text: string): void {
+  const gaps = new Set(text.match(/\{[a-z_]+\}/g))
+  if (gaps.size === 0) return
+  const names = [...gaps].map(gap => gap.slice(1, -1).replaceAll('_', ' '))
+  throw newInvalidError(`Isi dulu bagian yang masih kosong: ${names.join(', ')}`)
 }
 
 /** The text ends up on web pages, so nothing in it may look like markup. */
