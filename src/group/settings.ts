@@ -41,6 +41,8 @@ export interface DuesSettings {
   madeWith: boolean
   /** As stored; `loadPaymentSettings` reads them. */
   transferAccounts?: readonly unknown[]
+  /** The residents' pages show the group's QRIS. Its picture lies on one phone only. */
+  pagesShowQris?: boolean
   /** What the residents' pages tell of the group. */
   link?: Readonly<Record<string, unknown>>
 }
@@ -76,6 +78,7 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     reportShowPaid: stored.reportShowPaid === true,
     madeWith: stored.madeWith !== false,
     transferAccounts: Array.isArray(stored.transferAccounts) ? stored.transferAccounts : undefined,
+    pagesShowQris: flag(stored.pagesShowQris),
     link: isJsonObject(stored.link) ? stored.link : undefined,
   }
 }

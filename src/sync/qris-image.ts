@@ -5,6 +5,7 @@ import type { AppDatabase } from '../core/database'
 import { canReachPhotoServer, type PhotoPlace } from '../core/photo-exchange'
 import { getMeta, putMeta } from '../core/settings'
 import { loadPaymentSettings } from '../group/payment-settings'
+import { loadDuesSettings, saveDuesSettings } from '../group/settings'
 
 /** The digest of the picture that this phone sent last. */
 const SENT = 'vivov_qris_sent'
@@ -20,9 +21,14 @@ export async function syncQrisImage(place: PhotoPlace): Promise<QrisPass> {
     const path = loadPaymentSettings(db).qrisImagePath
     const bytes = path ? files.get(path) : undefined
     const digest = bytes ? bytesToHex(sha256(bytes)) : ''
-    if (digest === (getMeta(db, SENT) ?? '')) return bytes ? 'SAME' : 'NONE'
+    if (digest === (getMeta(db, SENT) ?? '')) {
+      if (bytes && loadDuesSettings(db).pagesShowQris === undefined)
+        saveDuesSettings(db, { pagesShowQris: true })
+      return bytes ? 'SAME' : 'NONE'
+    }
     await send(place, bytes && { bytes, contentType: imageTypeOf(path!), timeoutMs: UPLOAD_TIMEOUT_MS })
     putMeta(db, SENT, digest)
+    saveDuesSettings(db, { pagesShowQris: bytes !== undefined })
     return bytes ? 'SENT' : 'REMOVED'
   } catch {
     return 'FAILED'

@@ -17,6 +17,7 @@ import { listActiveFunds } from '../dues/ledger/funds'
 import { createMemberFromForm } from '../dues/members/save-member'
 import { addTransferAccount, savePaymentSettings, saveQrisImage } from '../group/payment-settings'
 import { publicLinkBase } from '../group/resident-links'
+import { loadDuesSettings } from '../group/settings'
 import { runVivovSetup } from '../setup/first-setup'
 import { firstScreen } from '../shell/first-screen'
 import { MAIN_DATABASE } from '../shell/start-up'
@@ -430,10 +431,12 @@ test('the server gets the QRIS picture and changed contacts once, and tells wher
   await run(a)
   await vi.waitFor(() => expect(server.files.find('qris')).toMatchObject({ contentType: 'image/jpeg' }))
   await vi.waitFor(async () => expect(await syncQrisImage(a.env)).toBe('SAME'))
+  expect(loadDuesSettings(a.db).pagesShowQris).toBe(true)
   savePaymentSettings(a.context, { clearQrisImage: true })
   server.spoil('/qris', new Refusal(500, 'DOWN', ''))
   const passes = [await syncQrisImage(a.env), await syncQrisImage(a.env), await syncQrisImage(a.env)]
   expect([...passes, server.files.find('qris')]).toEqual(['FAILED', 'REMOVED', 'NONE', undefined])
+  expect(loadDuesSettings(a.db).pagesShowQris).toBe(false)
 
   await runContactsPushJob(a.env)
   addCustomers(a.context, 'Ani')

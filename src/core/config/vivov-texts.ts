@@ -4,17 +4,17 @@ const lines = (...texts: string[]) => texts.join('\n')
 export const waTexts = {
   bill: lines(
     '{salam} {nama} ({rumah}),',
-    'Vivov {kelompok} bulan {periode}:',
+    'Vivov {kelompok} {masa}:',
     '{rincian}',
     'Total {total}, mohon dibayar sebelum {jatuh_tempo}.',
-    'Transfer ke {rekening} atau QRIS di tautan ini:',
+    '{cara_bayar}',
     '{tautan}',
     'Laporan kas bisa dilihat di {kas_tautan}',
     'Terima kasih. {bendahara}, {jabatan}',
   ),
   billNoLink: lines(
     '{salam} {nama} ({rumah}),',
-    'Vivov {kelompok} bulan {periode}:',
+    'Vivov {kelompok} {masa}:',
     '{rincian}',
     'Total {total}, mohon dibayar sebelum {jatuh_tempo}.',
     'Transfer ke {rekening}.',
@@ -28,9 +28,9 @@ export const waTexts = {
     'Terima kasih. {bendahara}, {jabatan}',
   ),
   reminder:
-    '{nama}, sekadar mengingatkan vivov {kelompok} bulan {periode} {total} belum tercatat. Bila sudah transfer, abaikan pesan ini atau kirim bukti di tautan: {tautan}',
+    '{nama}, sekadar mengingatkan vivov {kelompok} {masa} {total} belum tercatat. Bila sudah transfer, abaikan pesan ini atau kirim bukti di tautan: {tautan}',
   reminderNoLink:
-    '{nama}, sekadar mengingatkan vivov {kelompok} bulan {periode} {total} belum tercatat. Bila sudah transfer, abaikan pesan ini atau kirim foto bukti transfer ke nomor ini.',
+    '{nama}, sekadar mengingatkan vivov {kelompok} {masa} {total} belum tercatat. Bila sudah transfer, abaikan pesan ini atau kirim foto bukti transfer ke nomor ini.',
   receipt:
     'Terima kasih {nama} ({rumah}). Pembayaran {total} untuk {rincian} sudah kami terima. Kuitansi: {tautan}',
   receiptNoLink: 'Terima kasih {nama} ({rumah}). Pembayaran {total} untuk {rincian} sudah kami terima.',
@@ -38,7 +38,7 @@ export const waTexts = {
     '{salam} {nama} ({rumah}),',
     '{kelompok} mengumpulkan {vivov_khusus} untuk {untuk_apa}.',
     'Bagian {rumah} {total}, mohon dibayar sebelum {jatuh_tempo}.',
-    'Transfer ke {rekening} atau QRIS di tautan ini:',
+    '{cara_bayar}',
     '{tautan}',
     'Terima kasih. {bendahara}, {jabatan}',
   ),

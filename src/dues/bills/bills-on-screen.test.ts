@@ -17,7 +17,10 @@ import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { execute, insertRow, queryAll, updateRows } from '../../core/database'
 import type { NewRow } from '../../core/schema/rows'
+import { putSetting } from '../../core/settings'
 import { saveSyncSettings } from '../../core/sync-settings'
+import { ensureMemberTrackCodes } from '../../group/link-info'
+import { PUBLIC_BASE_SETTING } from '../../group/resident-links'
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
@@ -30,7 +33,7 @@ import { loadBill } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 import { loadDuesPaymentReceipt, writeReceiptPdf } from './payment-receipt'
 import { markReminderSent } from './reminders'
-import { billWaText, paymentReceiptWaText, reminderWaText, stripUntukPrefix } from './whatsapp/bill-texts'
+import { billWaText, paymentReceiptWaText, purposeBehindUntuk, reminderWaText } from './whatsapp/bill-texts'
 import { greetingForHour, renderWaTemplate } from './whatsapp/wa-templates'
 
 let group: TestGroup
@@ -271,7 +274,39 @@ test('a line of a text stays only when it has something to say', () => {
 test('greetings follow the clock', () => {
   const greetings = [3, 4, 10, 11, 14, 15, 17, 18].map(hour => greetingForHour('SELAMAT', hour).slice(8))
   expect(greetings).toEqual(['malam', 'pagi', 'pagi', 'siang', 'siang', 'sore', 'sore', 'malam'])
-  expect(stripUntukPrefix(' UNTUK  Lomba')).toBe('lomba')
+})
+
+test.each([
+  ['HUT RI', ' UNTUK  Lomba', 'lomba'],
+  ['Santunan duka keluarga Slamet', 'Santunan untuk keluarga Slamet (A-1)', 'keluarga Slamet (A-1)'],
+  ['Pos ronda', 'Beli semen untuk pos', 'beli semen untuk pos'],
+])('money for "%s" is collected "untuk" its purpose "%s"', (name, purpose, text) => {
+  expect(purposeBehindUntuk(name, purpose)).toBe(text)
+})
+
+const BCA = { bank: 'BCA', number: '123', holder: 'Sari' }
+
+test.each([
+  [[BCA], true, 'Transfer ke BCA 123 a.n. Sari atau QRIS di tautan ini:'],
+  [[BCA], false, 'Transfer ke BCA 123 a.n. Sari. Tagihan bisa dilihat di tautan ini:'],
+  [[], true, 'Bayar dengan QRIS di tautan ini:'],
+  [[], false, 'Tagihan bisa dilihat di tautan ini:'],
+])('with accounts %j and a QRIS %s a bill says "%s"', (transferAccounts, pagesShowQris, sentence) => {
+  saveDuesSettings(group.db, { transferAccounts, pagesShowQris })
+  saveSyncSettings(group.db, { enabled: true })
+  putSetting(group.db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, '')
+  ensureMemberTrackCodes(group.db)
+  expect(billWaText(group.context, march)).toContain(`\n${sentence}\nhttps://`)
+})
+
+test('a bill that is sent again adds up, and only a month is called one', () => {
+  issueBillInvoice(group.context, march)
+  pay(50_000, 'k-1')
+  expect(billWaText(group.context, march)).toContain(
+    '- Vivov sampah Rp25.000\n- Sudah dibayar -Rp50.000\nTotal Rp25.000',
+  )
+  changeBill({ period: 'O:2024-03' })
+  expect(reminderWaText(group.context, march)).toContain(' untuk Tunggakan sebelum aplikasi Rp25.000 belum')
 })
 
 test('reminders follow the houses as people walk past them', () => {

@@ -136,5 +136,9 @@ export const defaultPayerName = (memberCode: string): string => `Warga ${memberC
 
 export const unnamedPayer = 'Nama belum diisi'
 
+/** In a message. Nobody is called "Warga A-1". */
+export const addressedName = (memberCode: string, name: string): string =>
+  name && name !== unnamedPayer && name !== defaultPayerName(memberCode) ? name : 'Bapak/Ibu'
+
 export const shownName = (memberCode: string, name: string): string =>
   name === defaultPayerName(memberCode) ? unnamedPayer : name

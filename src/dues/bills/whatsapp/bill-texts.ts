@@ -1,4 +1,4 @@
-import { listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
+import { type BillInvoice, listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { memberLinkById, publicReportLink } from '../../../group/resident-links'
@@ -6,7 +6,7 @@ import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { findCampaign } from '../../ledger/period-labels'
-import { unnamedPayer } from '../../members/members'
+import { addressedName } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
 import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
 import { groupWaValues, renderWaTemplate, renderWaText, type WaValues, waTemplate } from './wa-templates'
@@ -20,11 +20,7 @@ export function billWaText(context: ServiceContext, invoiceId: string): string {
   const period = parseBillPeriod(row.invoice.period)
   const campaign = period.kind === 'campaign' ? findCampaign(db, period.code) : undefined
   if (!campaign) return renderWaText(db, 'bill', values)
-  return renderWaText(db, 'campaignBill', {
-    ...values,
-    vivov_khusus: campaign.name,
-    untuk_apa: stripUntukPrefix(campaign.purpose ?? ''),
-  })
+  return renderWaText(db, 'campaignBill', { ...values, ...campaignWaValues(campaign) })
 }
 
 export function reminderWaText(context: ServiceContext, invoiceId: string): string {
@@ -54,10 +50,11 @@ function billWaValues(
 ): WaValues {
   const rest = unpaidRest(invoice)
   return {
-    nama: name && name !== unnamedPayer ? name : 'Bapak/Ibu',
+    nama: addressedName(memberCode, name),
     rumah: memberCode,
     periode: periodLabel,
-    rincian: billLinesText(db, invoice.id),
+    masa: `${isMonthPeriodCode(invoice.period) ? 'bulan' : 'untuk'} ${periodLabel}`,
+    rincian: billLinesText(db, invoice),
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
     jatuh_tempo: formatDateLong(invoice.due_on),
     tautan: memberLinkById(db, memberId),
@@ -65,14 +62,25 @@ function billWaValues(
   }
 }
 
-const billLinesText = (db: AppDatabase, invoiceId: string): string =>
-  listInvoiceLines(db, invoiceId)
+/** With what was paid already, so that the lines add up to the total below them. */
+function billLinesText(db: AppDatabase, invoice: BillInvoice): string {
+  const lines = listInvoiceLines(db, invoice.id)
     .filter(line => line.amount_idr !== 0)
     .map(line => `- ${line.label} ${formatRupiah(line.amount_idr)}`)
-    .join('\n')
+  if (invoice.paid_idr > 0 && unpaidRest(invoice) > 0)
+    lines.push(`- Sudah dibayar ${formatRupiah(-invoice.paid_idr)}`)
+  return lines.join('\n')
+}
 
-/** "Untuk lomba" stands behind "untuk" in the texts. */
-export function stripUntukPrefix(purpose: string): string {
-  const rest = purpose.trim().replace(/^untuk\s+/i, '')
+/** The texts say "mengumpulkan {vivov_khusus} untuk {untuk_apa}". */
+export const campaignWaValues = ({ name, purpose }: { name: string; purpose: string | null }): WaValues => ({
+  vivov_khusus: name,
+  untuk_apa: purposeBehindUntuk(name, purpose ?? ''),
+})
+
+/** "Untuk lomba" loses its "untuk"; "Santunan untuk keluarga" its "Santunan" too, where the name says that already. */
+export function purposeBehindUntuk(name: string, purpose: string): string {
+  const [, what = '', whom] = /^(.*?)\buntuk\s+(.*)$/is.exec(purpose.trim()) ?? []
+  const rest = whom && name.toLowerCase().includes(what.trim().toLowerCase()) ? whom : purpose.trim()
   return rest.charAt(0).toLowerCase() + rest.slice(1)
 }

@@ -47,7 +47,7 @@ export function groupWaValues(context: ServiceContext): WaValues {
   return {
     salam: greetingForHour(greeting, wallClockInZone(appClock(), zone).getUTCHours()),
     kelompok: communityShortName(db),
-    rekening: transferAccountsText(db),
+    ...waysToPay(db),
     ...waSignature(context),
   }
 }
@@ -70,6 +70,15 @@ function waSignature({ db, user }: ServiceContext): { bendahara: string; jabatan
 function titleOfRole(systemRole: string | null): string {
   if (systemRole === 'SUPERVISOR') return 'Ketua'
   return systemRole === 'PETUGAS' ? 'Penagih' : 'Bendahara'
+}
+
+/** `cara_bayar` stands above the address of the payer's own page. */
+function waysToPay(db: AppDatabase): { rekening: string; cara_bayar: string } {
+  const rekening = transferAccountsText(db)
+  const transfer = rekening && `Transfer ke ${rekening}`
+  if (loadDuesSettings(db).pagesShowQris)
+    return { rekening, cara_bayar: `${transfer ? `${transfer} atau` : 'Bayar dengan'} QRIS di tautan ini:` }
+  return { rekening, cara_bayar: `${transfer && `${transfer}. `}Tagihan bisa dilihat di tautan ini:` }
 }
 
 const transferAccountsText = (db: AppDatabase): string =>

@@ -5,9 +5,9 @@ import { servedBlocks } from '../../../group/collector-blocks'
 import { memberLinkById } from '../../../group/resident-links'
 import { canSeePayerPhones } from '../../../group/rights'
 import { formatRupiah } from '../../../shared/money'
-import { stripUntukPrefix } from '../../bills/whatsapp/bill-texts'
+import { campaignWaValues } from '../../bills/whatsapp/bill-texts'
 import { groupWaValues, renderWaTemplate, waTemplate } from '../../bills/whatsapp/wa-templates'
-import { defaultPayerName } from '../../members/members'
+import { addressedName } from '../../members/members'
 import { campaignTargetMembers, requireCampaign, type VivovCampaign } from './campaigns'
 import { campaignProgress } from './progress'
 
@@ -27,8 +27,7 @@ export function buildCampaignInvites(context: ServiceContext, campaignId: string
   const progress = campaignProgress(context, campaign)
   const common = {
     ...groupWaValues(context),
-    vivov_khusus: campaign.name,
-    untuk_apa: stripUntukPrefix(campaign.purpose),
+    ...campaignWaValues(campaign),
     progres: `${progress.text}.`,
     terkumpul: formatRupiah(progress.collected),
     target: campaign.targetIdr > 0 ? formatRupiah(campaign.targetIdr) : '',
@@ -39,7 +38,7 @@ export function buildCampaignInvites(context: ServiceContext, campaignId: string
   return campaignTargetMembers(db, campaign)
     .filter(({ block }) => isServed(block))
     .map(({ id, code, contactName, contactPhone }) => {
-      const name = contactName === defaultPayerName(code) ? 'Bapak/Ibu' : contactName
+      const name = addressedName(code, contactName)
       const values = { ...common, nama: name, rumah: code, tautan: memberLinkById(db, id) }
       return {
         memberId: id,

@@ -66,7 +66,7 @@ function LastWeek({ week }: { week: string }) {
         Salin laporan pekan
       </Button>
       <Button icon={<CloseIcon />} onClick={() => openClosing(week)} testId="box-week-close">
-        Tutup pekan {periodLabel(week)}
+        Tutup {periodLabel(week).replace('Pekan', 'pekan')}
       </Button>
     </Stack>
   )

@@ -3,7 +3,7 @@ import { communityShortName } from '../../../../group/group-name'
 import { memberLinkById, publicReportLink } from '../../../../group/resident-links'
 import { canManageVivov, canSeePayerNames, canSeePayerPhones } from '../../../../group/rights'
 import { loadDuesSettings } from '../../../../group/settings'
-import type { VivovMember } from '../../../members/members'
+import { addressedName, type VivovMember } from '../../../members/members'
 import type { LinkContactSettings } from '../link-settings'
 
 /** The address opens the member's bills: it is for those who keep the records or take the member's money. */
@@ -16,7 +16,7 @@ export function loadMemberLink(context: ServiceContext, member: VivovMember) {
     barrier: context.barrierTo('sync'),
     address: memberLinkById(db, member.id),
     code: member.code,
-    name: canSeePayerNames(context) ? member.contactName : '',
+    name: addressedName(member.code, canSeePayerNames(context) ? member.contactName : ''),
     phone: canSeePayerPhones(context) ? member.contactPhone : null,
     canRotate,
   }
