@@ -80,9 +80,10 @@ test('lines of a pasted list that were refused stay until they are mended', asyn
   await expect(page.getByText('2 rumah ditambahkan')).toBeVisible()
   await expect(list).toHaveValue('Daftar warga\n2. Ani')
   await list.fill('2. Ani C-13')
-  await page.getByTestId('paste-read').click()
+  await expect(page.getByTestId('paste-row-1')).toContainText('Ani')
+  await list.fill('2. Anisa C-13')
   await page.getByRole('button', { name: 'Simpan 1 baris' }).click()
-  await expect(page.getByTestId('house-C-13')).toContainText('Ani')
+  await expect(page.getByTestId('house-C-13')).toContainText('Anisa')
 })
 
 test('columns are matched by hand once, and everything leaves again in one archive', async ({ page }) => {

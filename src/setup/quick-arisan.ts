@@ -2,17 +2,17 @@ import { inTransaction } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { type ArisanDraft, createArisan } from '../dues/arisan/create-arisan'
 import { defaultFirstBilledMonth } from '../dues/members/members'
-import { saveMembersFromPaste } from '../dues/members/paste-members'
-import type { PastedMemberRow } from '../dues/members/pasted-list'
+import { readPastedList, readyRows, saveMembersFromPaste } from '../dues/members/paste-members'
 import { runVivovSetup } from './first-setup'
 
 /** All that a group needs which is only an arisan: every pasted name gets a slot. Answers the arisan's id. */
 export function setUpQuickArisan(
   context: ServiceContext,
   terms: Omit<ArisanDraft, 'slots'>,
-  rows: readonly PastedMemberRow[],
+  pasted: string,
 ): string {
   const { db } = context
+  const { rows } = readPastedList(context, pasted)
   return inTransaction(db, () => {
     runVivovSetup(context, {
       address: '',
@@ -21,7 +21,7 @@ export function setUpQuickArisan(
       houses: [],
       startMonth: defaultFirstBilledMonth(db),
     })
-    const slots = saveMembersFromPaste(context, rows).map(memberId => [memberId])
+    const slots = saveMembersFromPaste(context, readyRows(rows)).map(memberId => [memberId])
     return createArisan(context, { ...terms, slots })
   })
 }

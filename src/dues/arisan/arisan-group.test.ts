@@ -76,12 +76,11 @@ test('each of the two groups has its own cash, shifts and bills', async () => {
     cut: 0,
     disclaimerAccepted: true,
   }
-  const { rows } = readPastedList(context, 'Ani\nBudi\nCitra')
   const arisanId = await ask(
     'arisan',
     'quickSetUp',
     { ...terms, every: 'MONTH', order: 'KOCOK', lateRule: 'POTONG' },
-    rows,
+    'Ani\nBudi\nCitra',
   )
   const bills = issueArisanRoundDeposits(context, listArisanRounds(db, arisanId)[0].id)
   for (const [index, method] of ['CASH', 'TRANSFER'].entries())

@@ -14,7 +14,7 @@ import { importMembers } from './import/member-import'
 import { buildMemberImportTemplate } from './import/member-sheet'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
-import { readPastedList, saveMembersFromPaste } from './paste-members'
+import { addPastedMembers, readPastedList } from './paste-members'
 import { createMemberFromForm } from './save-member'
 import { updateVivovMember } from './update-member'
 
@@ -34,7 +34,7 @@ export const members = {
   previewHouses: read(previewBulkHouses),
   addHouses: write(addHousesInBatch),
   readPasted: read(readPastedList),
-  addPasted: write(saveMembersFromPaste),
+  addPasted: write(addPastedMembers),
   importTemplate: read(() => xlsxFile('templat-impor-warga', buildMemberImportTemplate())),
   /** An action: it makes sure of the default classes, which the file may name. */
   previewImport: write(takingFile('customers.manage', previewMemberImport)),

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import type { GroupKind } from '../../shared/group-kinds'
 import { aGroup } from '../../testing/group'
+import type { ListBefore } from './list-lines'
 import { loadVivovMembers } from './members'
-import { readPastedList, saveMembersFromPaste } from './paste-members'
+import { addPastedMembers, readPastedList, saveMembersFromPaste } from './paste-members'
 import { createMemberFromForm } from './save-member'
 
 test('a pasted list becomes members in its order, or nothing', async () => {
@@ -42,4 +44,31 @@ test("a person with another member's number is marked, and keeps nobody else fro
     rows.filter(({ problems }) => problems.length === 0),
   )
   expect(loadVivovMembers(db).map(({ contactName }) => contactName)).toEqual(['Budi', 'Joko', 'Joko'])
+})
+
+test.each<[GroupKind, string, string]>([
+  [
+    'KOMUNITAS',
+    'Tolong ditambah ya|1. Ani|2. Totalindo|3. Edi|Rina 0812 3456 7890',
+    '? Ani Totalindo Edi Rina',
+  ],
+  ['KOMUNITAS', 'Minggu, 3 Januari 2027|Ani|Jumlahwati|Jumlah|Mengetahui,|Budi', '? Ani Jumlahwati ? ? ?'],
+  ['LINGKUNGAN', 'Blok C4|no 25 Budi|no 26 Ani', '? ? ?'],
+  ['LINGKUNGAN', 'Blok C4|Blok C5|C5-1 Budi|Total 3', 'C-4 ? C5-1 ?'],
+])('in a list of a %s, what may be no member waits: %s', async (kind, text, members) => {
+  const { context } = await aGroup({ kind })
+  const { rows } = readPastedList(context, text.replaceAll('|', '\n'))
+  const shown = rows.map(({ code, name, problems }) => (problems.length > 0 ? '?' : (code ?? name)))
+  expect(shown.join(' ')).toBe(members)
+})
+
+test('what waits goes on waiting when the lines around it are saved', async () => {
+  const { context } = await aGroup({ kind: 'KOMUNITAS' })
+  const add = (text: string, before?: ListBefore) => addPastedMembers(context, text, before, '2025-02')
+  const { left, ...before } = add('1. Ani\n2. Budi\nIbu-ibu\n3. Edi 2\nBandung, 5 Mei 2027\nAsep')
+  expect(left).toBe('Ibu-ibu\n3. Edi 2\nBandung, 5 Mei 2027\nAsep')
+  expect(add(left.replace(' 2', ''), before)).toMatchObject({
+    added: 1,
+    left: 'Ibu-ibu\nBandung, 5 Mei 2027\nAsep',
+  })
 })

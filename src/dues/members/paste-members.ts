@@ -4,18 +4,33 @@ import { currentMemberKind } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { numberHoldersOfList, registeredPersons } from './contacts'
+import { doubtsAboutLines, isNumberedList, type ListBefore, type ListLine } from './list-lines'
 import { existingMemberCodes, nextPersonCodes } from './member-codes'
-import { type PastedList, type PastedMemberRow, parsePastedMembers } from './pasted-list'
+import { linesOf, type PastedMemberRow, parsePastedMembers } from './pasted-list'
 import { saveVivovMember } from './save-member'
 
-/** What the group's members are in a pasted text. */
-export function readPastedList(context: ServiceContext, text: string): PastedList {
+/** What the group's members are in a pasted text. `before` tells of the list that it is left of. */
+export function readPastedList(context: ServiceContext, text: string, before?: ListBefore) {
   requireVivovManage(context)
   const kind = currentMemberKind(context.db)
-  const list = parsePastedMembers(text, kind, existingMemberCodes(context.db))
-  if (kind === 'ORANG') markKnownPersons(context, list.rows)
-  return list
+  const { rows, skipped } = parsePastedMembers(text, kind, existingMemberCodes(context.db))
+  const lines = rows.map(lineOfRow)
+  for (const [place, doubt] of doubtsAboutLines(lines, kind, before).entries())
+    if (doubt) rows[place].problems = [doubt]
+  if (kind === 'ORANG') markKnownPersons(context, rows)
+  return { rows, skipped, isNumbered: isNumberedList(lines, before), ready: readyRows(rows).length }
 }
+
+const lineOfRow = ({ code, name, phone, occupancy, isCounted }: PastedMemberRow): ListLine => ({
+  code,
+  text: name ?? '',
+  isCounted,
+  hasPhone: phone !== null,
+  isAlone: !phone && !occupancy && !(code && name),
+})
+
+export const readyRows = (rows: readonly PastedMemberRow[]): PastedMemberRow[] =>
+  rows.filter(({ problems }) => problems.length === 0)
 
 /** Members would be billed twice, and a number of somebody else would keep all the others from being saved. */
 function markKnownPersons(context: ServiceContext, rows: readonly PastedMemberRow[]): void {
@@ -26,6 +41,20 @@ function markKnownPersons(context: ServiceContext, rows: readonly PastedMemberRo
     if (isMember({ name, phone })) problems.push('PERSON_EXISTS')
     else if (otherHolder({ name, phone })) problems.push('PHONE_TAKEN')
   }
+}
+
+/** Saves what can be saved of a pasted text, and answers what is left of it. */
+export function addPastedMembers(
+  context: ServiceContext,
+  text: string,
+  before: ListBefore | undefined,
+  firstBilledMonth: string,
+): { added: number; left: string } & ListBefore {
+  const { rows, isNumbered } = readPastedList(context, text, before)
+  const added = saveMembersFromPaste(context, readyRows(rows), firstBilledMonth).length
+  const lines = linesOf(text)
+  const left = rows.filter(({ problems }) => problems.length > 0).map(({ line }) => lines[line - 1])
+  return { added, left: left.join('\n'), isNumbered }
 }
 
 /** All of them or none; answers the ids of the new members in the order of the rows. */

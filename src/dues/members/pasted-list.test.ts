@@ -20,6 +20,7 @@ test.each([
 test('an empty or a let house needs no name', () => {
   expect(house('C-3 (kosong)')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-4 Ani, dikontrakkan')).toMatchObject({ name: 'Ani', occupancy: 'DIKONTRAKKAN' })
+  expect(house('C-4 rumah belum ditempati')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-5 Bu Kosongwati')).toMatchObject({ name: 'Bu Kosongwati', occupancy: null })
 })
 

@@ -3,6 +3,7 @@ import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'
 import { collapseSpaces } from '../../shared/text'
 import { houseCode, namesHouse } from './member-codes'
+import { readOccupant } from './occupants'
 
 /*
  * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
@@ -20,6 +21,8 @@ export interface PastedMemberRow {
   name: string | null
   phone: string | null
   occupancy: Occupancy | null
+  /** With a number or a bullet before it. */
+  isCounted: boolean
   /** None when the row can be saved. */
   problems: PasteProblem[]
 }
@@ -30,6 +33,8 @@ export interface PastedList {
   skipped: number[]
 }
 
+export const linesOf = (text: string): string[] => text.split(/\r\n|\r|\n/)
+
 /** `registered` holds the codes in use, in capitals. */
 export function parsePastedMembers(
   text: string,
@@ -39,7 +44,7 @@ export function parsePastedMembers(
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
-  for (const [index, line] of text.split(/\r\n|\r|\n/).entries()) {
+  for (const [index, line] of linesOf(text).entries()) {
     if (line.trim() === '') continue
     const row = parseMemberLine(line, index + 1, kind)
     if (!row) {
@@ -69,8 +74,7 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   const span = findPhoneSpan(text)
   const phone = (span && normalizePhoneNational(text.slice(span.start, span.end))) ?? null
   if (take(span) && !phone) problems.push('PHONE_INVALID')
-  const occupancy = (isHouse && take(findOccupancy(text))?.occupancy) || null
-  const rest = collapseSpaces(text.replace(/\(\s*\)/g, ' ')).replace(/^[ ,./;:-]+|[ ,./;:-]+$/g, '')
+  const { name: rest, occupancy = null } = readOccupant(text, kind)
   if (!letterOrMark.test(rest) && !phone && !code) return undefined
 
   const name = titleCaseName(rest) || null
@@ -78,7 +82,7 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   if (name && name.length > LONGEST_NAME) problems.push('NAME_LONG')
   if (!name && !isHouse) problems.push('NAME_EMPTY')
   if (isHouse && !code) problems.push('CODE_MISSING')
-  return { line, code, name, phone, occupancy, problems }
+  return { line, code, name, phone, occupancy, isCounted: listNumber.test(written.trim()), problems }
 }
 
 interface Span {
@@ -88,6 +92,8 @@ interface Span {
 
 const letterOrMark = /[\p{L}\p{M}]/u
 
+const listNumber = /^(\d{1,3}[.)]|[-*•·])\s/
+
 /** Without its number or bullet, and without emoji and other decoration. */
 const cleanLine = (line: string): string =>
   collapseSpaces(
@@ -95,7 +101,7 @@ const cleanLine = (line: string): string =>
       .replaceAll('\t', ' ')
       .replace(/[‘’ʼ`´]/g, "'")
       .trim()
-      .replace(/^(\d{1,3}[.)]|[-*•·]) /, '')
+      .replace(listNumber, '')
       .replace(/[^\p{L}\p{M}0-9&.,'()\-/+]/gu, ' '),
   )
 
@@ -134,19 +140,6 @@ function findPhoneSpan(text: string): Span | undefined {
     if (start >= end) end = start + /^\+?[\d .-]*/.exec(text.slice(start))![0].replace(/[ .-]+$/, '').length
     const digits = end - start > LONGEST_PHONE ? '' : text.slice(start, end).replace(/\D/g, '')
     if (/^(08|628|8)/.test(digits) && digits.length >= 9) return { start, end }
-  }
-  return undefined
-}
-
-const occupancyWords = [
-  { occupancy: 'KOSONG', words: 'kosong' },
-  { occupancy: 'DIKONTRAKKAN', words: 'dikontrakkan|dikontrak|kontrakan|ngontrak' },
-] as const
-
-function findOccupancy(text: string): (Span & { occupancy: Occupancy }) | undefined {
-  for (const { occupancy, words } of occupancyWords) {
-    const found = new RegExp(`(?<![A-Za-z0-9])(${words})(?![A-Za-z0-9])`, 'i').exec(text)
-    if (found) return { ...spanOf(found), occupancy }
   }
   return undefined
 }

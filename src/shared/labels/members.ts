@@ -34,7 +34,7 @@ export const statusStyles = [
 
 export type BoardStatus = (typeof statusStyles)[number]['code']
 
-/** Why a line of a pasted list can't be saved as it stands. */
+/** Why a line of a list can't be saved as it stands. */
 export const pasteProblemMessages = [
   { code: 'PHONE_INVALID', label: 'Nomor HP tidak sah' },
   { code: 'PHONE_TAKEN', label: 'Nomor HP sudah dipakai anggota lain' },
@@ -45,6 +45,20 @@ export const pasteProblemMessages = [
   { code: 'CODE_EXISTS', label: 'Rumah ini sudah terdaftar' },
   { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
   { code: 'PERSON_EXISTS', label: 'Sudah terdaftar' },
+  { code: 'NO_MEMBER', label: 'Ini jumlah, judul, atau tanda tangan. Hapus barisnya.' },
+  {
+    code: 'BELOW_SIGNATURE',
+    label: 'Ada di bawah tanda tangan. Pindahkan ke atasnya bila anggota, hapus bila bukan.',
+  },
+  {
+    code: 'UNNUMBERED',
+    label: 'Tidak bernomor seperti yang lain. Beri nomor bila anggota, hapus bila bukan.',
+  },
+  {
+    code: 'BLOCK_TITLE',
+    label: 'Ini judul blok? Tulis blok dan nomor rumah di setiap baris, lalu hapus baris ini.',
+  },
+  { code: 'BLOCK_MISSING', label: 'Tulis bloknya di baris ini, mis. C-12' },
 ] as const
 
 export type PasteProblem = (typeof pasteProblemMessages)[number]['code']

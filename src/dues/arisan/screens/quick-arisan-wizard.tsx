@@ -4,7 +4,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
-import { PastedRows, PasteField, readyRows, usePastedList } from '../../members/screens/pasted-list-fields'
+import { PastedRows, PasteField, usePastedList } from '../../members/screens/pasted-list-fields'
 import { ArisanTermsFields, DisclaimerHint, DisclaimerRow, useArisanTerms } from './arisan-terms'
 
 /** Sets up a group that is only an arisan, on one page: its terms, and its members pasted from the chat. */
@@ -13,6 +13,7 @@ export function QuickArisanWizard({ close, name }: { close: Close<string>; name:
   const { form, field } = useArisanTerms(today, name)
   const pasted = usePastedList()
   const { list } = pasted
+  const unclear = list ? list.rows.length - list.ready : 0
   const save = useAction('arisan', 'quickSetUp', { done: 'Arisan dibuat', then: close })
   return (
     <PageFrame
@@ -21,11 +22,14 @@ export function QuickArisanWizard({ close, name }: { close: Close<string>; name:
       bottom={
         <>
           {!list && <SaveHint tone="info">Tempel daftar peserta, lalu tekan "Baca daftar".</SaveHint>}
+          {unclear > 0 && (
+            <SaveHint>{unclear} baris tidak ikut arisan. Perbaiki dulu bila itu peserta.</SaveHint>
+          )}
           {list && !form.disclaimerAccepted && <DisclaimerHint />}
           <MainAction
             disabled={!list || !form.disclaimerAccepted}
             busy={save.busy}
-            onClick={() => save(form, readyRows(list))}
+            onClick={() => save(form, pasted.text)}
             testId="arisan-save"
           >
             Simpan arisan

@@ -4,7 +4,7 @@ import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import type { Close } from '../../../page/stack/stack'
 import { FirstBilledMonth } from './first-billed-month'
-import { PastedRows, PasteField, readyRows, usePastedList } from './pasted-list-fields'
+import { PastedRows, PasteField, usePastedList } from './pasted-list-fields'
 
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
@@ -12,15 +12,13 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
   const pasted = usePastedList()
   const [firstBilledMonth, setFirstBilledMonth] = useState(defaults.firstBilledMonth)
   const save = useAction('members', 'addPasted', {
-    done: ids => `${ids.length} ${memberWord.toLowerCase()} ditambahkan`,
-    then: () => {
-      const left = pasted.linesLeft()
-      if (left) pasted.read(left)
+    done: ({ added }) => `${added} ${memberWord.toLowerCase()} ditambahkan`,
+    then: ({ left, isNumbered }) => {
+      if (left) pasted.read(left, { isNumbered })
       else close()
     },
   })
-  const { list } = pasted
-  const ready = readyRows(list)
+  const { text, before, list } = pasted
   return (
     <PageFrame
       title="Tempel daftar dari WA"
@@ -28,12 +26,12 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
       bottom={
         list && (
           <MainAction
-            disabled={ready.length === 0}
+            disabled={list.ready === 0}
             busy={save.busy}
-            onClick={() => save(ready, firstBilledMonth)}
+            onClick={() => save(text, before, firstBilledMonth)}
             testId="paste-save"
           >
-            Simpan {ready.length} baris
+            Simpan {list.ready} baris
           </MainAction>
         )
       }

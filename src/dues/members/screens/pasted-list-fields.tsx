@@ -5,8 +5,8 @@ import ProblemIcon from 'icon:error'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button } from '../../../page/buttons/button'
 import { readCopiedText } from '../../../page/clipboard'
-import { ask } from '../../../page/door'
-import { useTask } from '../../../page/feedback'
+import { type Answer, ask } from '../../../page/door'
+import { runWithFeedback } from '../../../page/feedback'
 import { TextField } from '../../../page/fields/text-field'
 import { Inline } from '../../../page/layout/stacks'
 import { Text } from '../../../page/layout/text'
@@ -17,38 +17,41 @@ import { useUnsaved } from '../../../page/stack/layer-place'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { labelOf } from '../../../shared/labels/label-of'
 import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
-import type { PastedList, PastedMemberRow } from '../pasted-list'
+import type { ListBefore } from '../list-lines'
+import type { PastedMemberRow } from '../pasted-list'
 
-/** A list of members from a chat, and what was understood of it when it was last read. */
+type ReadList = Answer<'members', 'readPasted'> & { reading: number }
+
+/** A list of members from a chat, and what is understood of it: from the first reading on, of what stands there now. */
 export function usePastedList() {
-  const [text, setText] = useState('')
+  const [pasted, setPasted] = useState<{ text: string; before?: ListBefore }>({ text: '' })
+  const [reading, setReading] = useState(0)
+  const [list, setList] = useState<ReadList>()
   const noteChange = useUnsaved<string>() // also of what is pasted with the button, and of the lines that are left
-  const change = (next: string) => {
-    setText(next)
-    noteChange('', next)
-  }
-  const [understood, setUnderstood] = useState<{ list: PastedList; text: string }>()
-  const read = useTask(async (pasted: string) => {
-    change(pasted)
-    setUnderstood({ list: await ask('members', 'readPasted', pasted), text: pasted })
-  })
 
-  /** The lines that are still to be saved once the ready rows are; what was mended meanwhile is among them. */
-  function linesLeft(): string {
-    if (!understood) return text
-    const lines = linesOf(understood.text)
-    const { list } = understood
-    const done = new Set(
-      [...readyRows(list).map(({ line }) => line), ...list.skipped].map(line => lines[line - 1]),
-    )
-    return linesOf(text)
-      .filter(line => line.trim() !== '' && !done.has(line))
-      .join('\n')
+  useEffect(() => {
+    if (reading === 0) return
+    let isCurrent = true
+    runWithFeedback(async () => {
+      const understood = await ask('members', 'readPasted', pasted.text, pasted.before)
+      if (isCurrent) setList({ ...understood, reading })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [pasted, reading])
+
+  /** `before` tells of the list that the text is left of. */
+  function write(text: string, before?: ListBefore) {
+    setPasted({ text, before })
+    noteChange('', text)
   }
-  return { text, change, read, list: understood?.list, linesLeft }
+  function read(text: string, before?: ListBefore) {
+    write(text, before)
+    setReading(count => count + 1)
+  }
+  return { ...pasted, write, read, list }
 }
-
-const linesOf = (text: string): string[] => text.split(/\r\n|\r|\n/)
 
 interface PasteFieldProps {
   kind: MemberKind
@@ -56,7 +59,7 @@ interface PasteFieldProps {
 }
 
 /** Takes a list of members from a chat, and has it read. */
-export function PasteField({ kind, pasted: { text, change, read, list } }: PasteFieldProps) {
+export function PasteField({ kind, pasted: { text, before, write, read, list } }: PasteFieldProps) {
   const paste = async () => {
     const copied = await readCopiedText()
     if (copied) read(copied)
@@ -64,7 +67,13 @@ export function PasteField({ kind, pasted: { text, change, read, list } }: Paste
   return (
     <>
       <Text tone="muted">{examples[kind]}</Text>
-      <TextField label="Daftar" value={text} onChange={change} lines={5} testId="paste-text" />
+      <TextField
+        label="Daftar"
+        value={text}
+        onChange={next => write(next, next === '' ? undefined : before)}
+        lines={5}
+        testId="paste-text"
+      />
       <Inline>
         <Button
           variant={text ? 'outlined' : 'filled'}
@@ -77,8 +86,7 @@ export function PasteField({ kind, pasted: { text, change, read, list } }: Paste
         <Button
           variant={text && !list ? 'filled' : 'outlined'}
           icon={<ReadIcon />}
-          busy={read.busy}
-          onClick={() => read(text)}
+          onClick={() => read(text, before)}
           testId="paste-read"
         >
           Baca daftar
@@ -88,30 +96,27 @@ export function PasteField({ kind, pasted: { text, change, read, list } }: Paste
   )
 }
 
-export const readyRows = (list: PastedList | undefined): PastedMemberRow[] =>
-  list?.rows.filter(({ problems }) => problems.length === 0) ?? []
-
 /** What was understood. The children, what is still to be said before saving, stand above the long list. */
-export function PastedRows({ list, children }: { list: PastedList; children: ReactNode }) {
-  const ready = readyRows(list).length
+export function PastedRows({ list, children }: { list: ReadList; children: ReactNode }) {
+  const { rows, ready, reading } = list
   const summary = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: for each list that was read
+  // biome-ignore lint/correctness/useExhaustiveDependencies: not while somebody types
   useEffect(() => {
     summary.current?.scrollIntoView({ block: 'center' }) // gives a promise in newer browsers, which is no clean-up
-  }, [list])
+  }, [reading])
   return (
     <>
       <div ref={summary}>
         <NoticeCard
-          tone={ready > 0 && ready === list.rows.length ? 'success' : 'warning'}
+          tone={ready > 0 && ready === rows.length ? 'success' : 'warning'}
           title={`${ready} baris siap disimpan`}
           testId="paste-summary"
         >
-          {leftOut(list, ready)}
+          {leftOut(list)}
         </NoticeCard>
       </div>
       {children}
-      <LongList items={list.rows} keyOf={({ line }) => String(line)} row={showRow} />
+      <LongList items={rows} keyOf={({ line }) => String(line)} row={showRow} />
     </>
   )
 }
@@ -121,7 +126,7 @@ const examples = {
   ORANG: 'Satu anggota per baris, mis.\n"Siti Rahma 0812 3456 7890".',
 }
 
-function leftOut({ rows, skipped }: PastedList, ready: number): string {
+function leftOut({ rows, skipped, ready }: ReadList): string {
   const unclear = rows.length - ready
   return [
     unclear > 0 && `${unclear} baris perlu diperiksa, tidak ikut disimpan`,

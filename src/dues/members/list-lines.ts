@@ -1,0 +1,116 @@
+import type { MemberKind } from '../../shared/group-kinds'
+import type { PasteProblem } from '../../shared/labels/members'
+import { splitHouseCode } from './member-codes'
+
+/*
+ * Lists also hold titles, sums and signatures. Taken for a member, such a line is billed month after month: so whatever
+ * may be one waits until somebody has looked at it.
+ */
+
+export interface ListLine {
+  /** Houses only. */
+  code?: string | null
+  /** The name, or what stands in its place. */
+  text: string
+  /** The list has given it a number. */
+  isCounted: boolean
+  hasPhone: boolean
+  /** Nothing else stands in the line. */
+  isAlone: boolean
+}
+
+/** What is known of a list of which a part was saved, when the lines that are left are read. */
+export interface ListBefore {
+  isNumbered: boolean
+}
+
+/** Titles, sums and signatures have no number in a list that numbers its people. */
+export function isNumberedList(lines: readonly ListLine[], before?: ListBefore): boolean {
+  const counted = lines.filter(({ isCounted }) => isCounted).length
+  return before?.isNumbered || (counted > 1 && counted >= lines.length / 3)
+}
+
+/** Why each line may be no member; none for those that are. */
+export function doubtsAboutLines(
+  lines: readonly ListLine[],
+  kind: MemberKind,
+  before?: ListBefore,
+): (PasteProblem | undefined)[] {
+  const isNumbered = isNumberedList(lines, before)
+  let hasMembers = before !== undefined
+  let isSigned = false
+  let isBelowBlock = false
+
+  function doubtAbout(line: ListLine, next: ListLine | undefined): PasteProblem | undefined {
+    const meaning = meaningOf(line)
+    if (meaning === 'SIGNATURE') isSigned = hasMembers // a chat may begin with the place and the day
+    if (meaning === 'SIGNATURE' || meaning === 'SUM') return 'NO_MEMBER'
+    if (kind === 'RUMAH' && isBlockTitle(line, next)) {
+      isBelowBlock = true
+      return 'BLOCK_TITLE'
+    }
+    if (line.code) return isBelowBlock && !splitHouseCode(line.code).block ? 'BLOCK_MISSING' : undefined
+    if (line.isCounted || line.hasPhone) return undefined
+    if (meaning === 'OFFICE') isSigned = hasMembers
+    if (meaning || (kind === 'ORANG' && line.text.length === 1)) return 'NO_MEMBER'
+    if (isSigned) return 'BELOW_SIGNATURE'
+    return isNumbered && kind === 'ORANG' ? 'UNNUMBERED' : undefined
+  }
+  return lines.map((line, place) => {
+    const doubt = doubtAbout(line, lines[place + 1])
+    hasMembers ||= doubt !== 'NO_MEMBER'
+    return doubt
+  })
+}
+
+const things =
+  'anggota|warga|kk|rumah|unit|peserta|jamaah|orang|org|jiwa|penghuni|iuran|vivov|tunggakan|titipan|tagihan|bulan'
+const sums = `${things}|total|jumlah|kas|uang|dana|bayar|pembayaran|pemasukan|semua|seluruh|seluruhnya|keseluruhan|awal|akhir|terkumpul|masuk|rp`
+const month = '(jan|feb|mar|apr|mei|jun|jul|ag|sep|okt|nov|des)\\p{L}*'
+const weekday = "(senin|selasa|rabu|kamis|jumat|jum'at|sabtu|minggu|ahad)"
+
+/** "Jakarta, 1 Januari 2027", or with room for the day; an invitation names the day of the week. */
+const placeAndDay = new RegExp(
+  `^(?!${weekday})[\\p{L} .]+,[ ._…]*(\\d{1,2}[ ./-]+)?(${month}|\\d{1,2})?[ ._…/-]*\\d{4}$`,
+  'iu',
+)
+
+/** What whole lines are, in small letters and without marks. Names only resemble them: "Totalindo", "Jumlahwati". */
+const meanings: readonly ['SUM' | 'SIGNATURE' | 'OFFICE' | 'TITLE', RegExp][] = [
+  ['SUM', new RegExp(`^((grand|sub) ?)?(jumlah|jml|jlh|total|saldo|rata-rata)( (\\d.*|(${sums})( .*)?))?$`)],
+  ['SUM', new RegExp(`^\\d+ (${things})$`)],
+  [
+    'SIGNATURE',
+    /^((yang|yg) )?(mengetahui|menyetujui|diketahui|disetujui|dibuat|membuat|tertanda|ttd|hormat (kami|saya))( .*)?$/,
+  ],
+  ['OFFICE', /^(wakil )?(ketua|bendahara|sekretaris)( (rt|rw|dkm|arisan|umum|\d+))*$/],
+  [
+    'TITLE',
+    /^(kelompok|grup|blok|dasawisma|dawis|kloter|daftar|nama|peserta|anggota|warga|pengurus|arisan|iuran|periode|catatan|keterangan|alamat)( .*)?$/,
+  ],
+  ['TITLE', /^(rt|rw|gang|gg|jalan|jl|lantai|wilayah|regu|tim) \d.*$/],
+  ['TITLE', /^(assalamu.*|bismillah.*|terima ?kasih.*|selamat (pagi|siang|sore|malam).*)$/],
+  ['TITLE', new RegExp(`(^| )${month} \\d{4}$`, 'u')],
+]
+
+function meaningOf({ text }: ListLine) {
+  if (placeAndDay.test(text)) return 'SIGNATURE'
+  const words = text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\d-]+/gu, ' ')
+    .replace(/(?<=^| )(\p{L}) (?=\p{L}( |$))/gu, '$1') // "T O T A L"
+    .trim()
+  return meanings.find(([, form]) => form.test(words))?.[0]
+}
+
+const blockTitle = /^((blok|block|cluster|gang|gg|jalan|jl)\b.*|(?!rt|rw)[a-z]{1,3}[ -]?\d{1,2}|[a-z])$/i
+
+/** "Blok D"; and "Blok C4", which might be house 4 of block C, where a house of block C4 or of no block comes next. */
+function isBlockTitle(line: ListLine, next: ListLine | undefined): boolean {
+  if (line.isCounted || !line.isAlone) return false
+  if (!line.code) return blockTitle.test(line.text)
+  const { block, number } = splitHouseCode(line.code)
+  if (!block || !next || meaningOf(next)) return false
+  const nextBlock = next.code ? splitHouseCode(next.code).block : null
+  return nextBlock === null || nextBlock === block + number
+}
