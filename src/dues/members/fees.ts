@@ -215,11 +215,15 @@ const listBilledMembers = (db: AppDatabase) =>
     [requireStoreLocationId(db)],
   )
 
-/** From which month a form may bill new members, and which it proposes. Before the fees begin they would get no bill. */
-export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
-  const [start = ''] = listBilledFees(db)
+/** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
+export const firstFeeMonth = (db: AppDatabase): string =>
+  listBilledFees(db)
     .map(({ startPeriod }) => startPeriod ?? '')
-    .sort()
+    .sort()[0] ?? presentMonth(db)
+
+/** From which month a form may bill new members, and which it proposes. */
+export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
+  const start = firstFeeMonth(db)
   const notBeforeStart = (month: string) => [start, month].sort()[1]
   return {
     earliestMonth: notBeforeStart(presentMonth(db)),

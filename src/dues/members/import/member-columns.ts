@@ -6,6 +6,7 @@ import {
   findTitles,
   headerRowNotes,
   indexFilledColumns,
+  moveHeaderRow,
   normalizeHeaderKey,
   unreadColumnNotes,
 } from '../../../documents/imports/titles'
@@ -26,13 +27,43 @@ const betterTitles = new Set([...houseNumberTitles, ...houseCodeTitles])
 export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
   const fields = areHouses ? memberImportColumns : personImportColumns
   const needed = areHouses ? ['nomor', 'kode', 'blok'] : ['nama']
-  const titled = findTitles(file, fields, columns => needed.some(key => columns.has(key)))
-  const table = sortOutNumbers(titled)
-  const columnIndex = indexFilledColumns(table, fields)
+  const titled = findTitles(withoutDashes(file), fields, columns => needed.some(key => columns.has(key)))
+  const { table, runningTexts } = sortOutNumbers(titled)
+  const inRupiah = { ...table, headers: table.headers.map(title => (isOtherUnit(title) ? '' : title)) }
+  const columnIndex = indexFilledColumns(inRupiah, fields)
+  requireRupiah(titled, columnIndex)
   if (areHouses) requireHouseNumbers(titled, table, columnIndex)
   else if (!columnIndex.has('nama')) throw newFileError('Kolom "nama" wajib ada di baris judul')
   const unread = unreadColumnNotes({ ...table, headers: titled.headers }, fields, columnIndex)
-  return { table, columnIndex, notes: [...unread, ...headerRowNotes(table)] }
+  return { table, columnIndex, runningTexts, notes: [...unread, ...headerRowNotes(table)] }
+}
+
+/** People put a dash where there is nothing. */
+function withoutDashes(file: ImportTable): ImportTable {
+  const allRows = file.allRows.map(row => ({
+    ...row,
+    cells: row.cells.map(cell => (/^\s*[-–—]+\s*$/.test(cell) ? '' : cell)),
+  }))
+  return moveHeaderRow({ ...file, allRows }, allRows[0])
+}
+
+/** "Tunggakan (bulan)" counts months, "Titipan (ribu)" thousands. */
+const isOtherUnit = (title: string): boolean =>
+  /\([^)]*(\b(bulan|bln|rb|jt)|ribu\w*|juta\w*|000)\)/i.test(title) && amountOfTitle(title) !== undefined
+
+const amountOfTitle = (title: string): string | undefined =>
+  ['tunggakan_awal', 'saldo_titipan'].find(key => key === fieldOfTitle(title, memberImportColumns)?.key)
+
+function requireRupiah(titled: ImportTable, columnIndex: ReadonlyMap<string, number>): void {
+  const wrong = titled.headers.find(
+    (title, column) =>
+      isOtherUnit(title) && !columnIndex.has(amountOfTitle(title)!) && columnHasValues(titled, column),
+  )
+  if (!wrong) return
+  const title = wrong.replace(/ *\(.*/, '')
+  throw newFileError(
+    `Kolom "${wrong}" bukan rupiah. Isi dengan rupiah penuh seperti 170000, di bawah judul "${title}".`,
+  )
 }
 
 /** The block may be written with its number, as in "C-12", when no other column could hold the number. */
@@ -69,7 +100,7 @@ function columnsOf({ headers, rows }: ImportTable): Column[] {
 }
 
 /** "No" stays only above the numbers of houses. Running numbers go, and with them the rows that have nothing else. */
-function sortOutNumbers(table: ImportTable): ImportTable {
+function sortOutNumbers(table: ImportTable): { table: ImportTable; runningTexts: Map<number, string> } {
   const columns = columnsOf(table)
   const isSaidElsewhere = columns.some(namesHouses)
   const headers = [...table.headers]
@@ -84,7 +115,19 @@ function sortOutNumbers(table: ImportTable): ImportTable {
     headers[place] = ''
     if (isRunning) running.add(place)
   }
-  return { ...table, headers, rows: withoutCells(table.rows, running) }
+  const runningTexts = new Map(
+    table.rows.map(row => [
+      row.rowNumber,
+      [...running].map(column => rowCellText(row, column).trim()).join(' '),
+    ]),
+  )
+  const rows = table.rows
+    .map(row => ({ ...row, cells: row.cells.map((cell, column) => (running.has(column) ? '' : cell)) }))
+    .filter(
+      ({ rowNumber, cells }) =>
+        /\p{L}/u.test(runningTexts.get(rowNumber)!) || cells.some(cell => cell.trim() !== ''),
+    )
+  return { table: { ...table, headers, rows }, runningTexts }
 }
 
 /** Better than a column "No" could. */
@@ -97,11 +140,6 @@ const belongsToBlock = (isRunning: boolean, before: Column | undefined): boolean
 
 const neverRepeats = (blocks: readonly string[]): boolean =>
   blocks.length > 2 && new Set(blocks).size === blocks.length
-
-const withoutCells = (rows: readonly TabularRow[], columns: ReadonlySet<number>): TabularRow[] =>
-  rows
-    .map(row => ({ ...row, cells: row.cells.map((cell, column) => (columns.has(column) ? '' : cell)) }))
-    .filter(({ cells }) => cells.some(cell => cell.trim() !== ''))
 
 /** Numbers with few gaps, in any order: a list may have lost some rows, or be sorted by name. */
 function countsRows(texts: readonly string[]): boolean {

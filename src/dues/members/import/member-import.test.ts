@@ -131,6 +131,7 @@ test.each<[string, string, string[], string[]?]>([
   ['lunas', '13/2026', ['Lunas sampai "13/2026" tidak terbaca. Tulis bulan seperti 09/2026.']],
   ['lunas', '10/2028', []],
   ['lunas', '11/2028', ['Lunas sampai terlalu jauh. Paling lama 24 bulan ke depan.']],
+  ['tunggakan', '3', ['Tunggakan awal "3" terlalu kecil. Tulis rupiah penuh seperti 170000.']],
   ['tunggakan', '1,500', ['Tunggakan awal "1,500" tidak terbaca. Tulis angka seperti 170000.']],
   [
     'nama;lunas',
@@ -192,6 +193,17 @@ test.each<[string, string[], string]>([
     ['Blok/No;Nama', 'RT 05;', 'C-1;Budi', 'Blok D;', 'D-1;Ani', 'Jumlah;2'],
     '? C-1 ? D-1 ?',
   ],
+  ['a block above the running numbers', ['No;No Rumah;Nama', 'C4;;', '1;25;Budi', '2;26;Ani'], '? ? ?'],
+  [
+    'a block that reads as a house',
+    ['Rumah;Nama', 'Blok C4;', 'C4-25;Budi', 'C-5;', 'D-1;Ani'],
+    '? C4-25 C-5 D-1',
+  ],
+  [
+    'a sum below numbers',
+    ['No;No Rumah;Nama', '1;12;Budi', '2;14;Ani', 'Jumlah;2;', ';2;TOTAL'],
+    '12 14 ? ?',
+  ],
   ['a number of another block', ['Blok;No Rumah', 'C;C-12', 'C;D-14'], 'C-12 ?'],
   ['codes that are no houses', ['Kode;Blok;No Rumah', 'W001;C;12', ';C;14', 'C-15;C;15'], '? C-14 C-15'],
 ])('houses in a list with %s', async (_, lines, houses) => {
@@ -202,6 +214,89 @@ test.each<[string, string[], string]>([
       .join(' ')
   if (houses === runningNumber) expect(read).toThrow(houses)
   else expect(read()).toBe(houses)
+})
+
+// Who stands for each row, or "?".
+test.each<[string, string[], string]>([
+  [
+    'a sum and signatures',
+    ['Nama;Tunggakan', 'Totalindo Jaya;50000', 'Jumlahwati;', 'JUMLAH;50000', 'Mengetahui,;', ';', 'Budi;'],
+    'Totalindo Jaya, Jumlahwati, ?, ?, ?',
+  ],
+  [
+    'a place and a day below',
+    [
+      'Nama;HP',
+      'Kosongi;-',
+      'Hormat Sihombing;',
+      'T o t a l :;',
+      'Jakarta, 1 Januari 2027;',
+      'Ketua RT 05;',
+      'Budi;',
+    ],
+    'Kosongi, Hormat Sihombing, ?, ?, ?, ?',
+  ],
+  ['groups', ['Nama;HP', 'Kelompok 2;', 'Budi;', 'Selamat;'], '?, Budi, Selamat'],
+  [
+    'signatures among the numbers',
+    ['No;Nama', '1;Budi', '2;Ani', 'Hormat kami,;', ';Edi'],
+    'Budi, Ani, ?, ?',
+  ],
+  [
+    'rows without a number',
+    ['No;Nama;HP', '1;RT 01;', '2;RT 02;', ';Lansia;', ';Ani;0812345678'],
+    'RT 01, RT 02, ?, Ani',
+  ],
+  ['free places', ['No;Nama;HP', '1;Budi;-', '2;-;-', '3;Kosong;'], 'Budi, ?'],
+])('persons in a list with %s', async (_, lines, persons) => {
+  const { context } = await inOctober({ kind: 'KOMUNITAS' })
+  const { rows } = planMemberImport(context, aTable(...lines))
+  expect(rows.map(({ draft, problems }) => (problems.length > 0 ? '?' : draft.name)).join(', ')).toBe(persons)
+})
+
+test('what stands in place of a name tells of the house', async () => {
+  const { context } = await inOctober()
+  const houses = [
+    'KOSONG;-;',
+    'Rumah kosong;;Kosong',
+    'Belum ditempati;;',
+    'Ani (dikontrakkan);;Dihuni',
+    'Bu Kosongi;;',
+    'Kosong;;Dihuni',
+  ]
+  const { rows } = planMemberImport(
+    context,
+    aTable('Kode;Nama;HP;Status', ...houses.map((house, index) => `C-${index + 1};${house}`)),
+  )
+  expect(rows.map(({ draft, problems }) => [draft.name, draft.occupancy, ...problems])).toEqual([
+    [undefined, 'KOSONG'],
+    [undefined, 'KOSONG'],
+    [undefined, 'KOSONG'],
+    ['Ani', 'DIHUNI'],
+    ['Bu Kosongi', undefined],
+    [undefined, 'DIHUNI', 'Nama "Kosong" tidak cocok dengan status rumah. Samakan dulu.'],
+  ])
+})
+
+test('nobody is promised bills for the time before the fees', async () => {
+  const group = await inOctober()
+  const prices = Object.fromEntries(listMemberClasses(group.db).map(({ id }) => [id, 50_000]))
+  saveFeeCatalogEntry(group.context, { label: 'Kas', mandatory: true, everyMonths: 1, prices })
+  moveClock('2026-12-15')
+  const table = aTable('Kode;Mulai;Lunas', 'C-1;08/2026;', 'C-2;11/2026;', 'C-3;08/2026;07/2026')
+  const { rows } = planMemberImport(group.context, table)
+  expect(rows.map(({ notes }) => notes.filter(note => note !== 'Nama diisi nanti'))).toEqual([
+    [
+      'Bulan sebelum Oktober 2026 tidak ditagih. Isi tunggakan_awal bila belum dibayar.',
+      'Ditagih mulai Oktober 2026',
+    ],
+    ['Ditagih mulai November 2026'],
+    ['Belum bayar sejak Agustus 2026. Isi tunggakan_awal bila ingin ditagih.', 'Ditagih mulai Oktober 2026'],
+  ])
+  importMembers(group.context, table)
+  generateDueDuesInvoices(group.context)
+  const [{ first }] = queryAll<{ first: string }>(group.db, 'SELECT min(period) AS first FROM bill_invoices')
+  expect(first).toBe('2026-10')
 })
 
 test('usual titles are known, and a column with values that is not read is named', async () => {
@@ -284,6 +379,15 @@ test('what is no list of members is refused', async () => {
   expect(() => planMemberImport(context, aTable('nama', 'Ani'))).toThrow(
     'Kolom "nomor" (atau "kode") wajib ada di baris judul',
   )
+  expect(() => planMemberImport(context, aTable('kode;Tunggakan (bulan)', 'C-1;3'))).toThrow(
+    'Kolom "Tunggakan (bulan)" bukan rupiah',
+  )
+  expect(
+    planMemberImport(context, aTable('kode;Tunggakan (ribu);Tunggakan (Rp)', 'C-1;3;3000')),
+  ).toMatchObject({
+    rows: [{ arrears: 3000 }],
+    notes: ['Kolom "Tunggakan (ribu)" dilewati, yang dipakai kolom "Tunggakan (Rp)"'],
+  })
   expect(() => importMembers(context, aTable('kode'))).toThrow('File tidak berisi baris data')
   expect(() => importMembers(group.as('PETUGAS'), aTable('kode', 'C-1'))).toThrow('tidak memiliki akses')
 })

@@ -8,18 +8,23 @@ import { mergingOnce } from '../../../customers/auto-merge'
 import { postCustomerCreditEntry } from '../../../customers/credit'
 import { importCellHasValue } from '../../../documents/imports/row-readers'
 import type { ImportTable } from '../../../documents/tabular-file'
+import type { TabularRow } from '../../../documents/tabular-row'
 import { currentGroupKind, currentMemberKind } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { formatBillPeriod } from '../../../shared/bill-periods'
 import { newInvalidError } from '../../../shared/errors'
 import { linkTexts } from '../../../shared/labels/community'
+import { labelOf } from '../../../shared/labels/label-of'
+import { pasteProblemMessages } from '../../../shared/labels/members'
 import { periodLabel } from '../../../shared/periods'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
 import { numberHoldersOfList, numberTakenText, registeredPersons } from '../contacts'
+import { firstFeeMonth, firstMonthChoice } from '../fees'
+import { doubtsAboutLines, type ListLine } from '../list-lines'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
-import { defaultFirstBilledMonth } from '../members'
+import type { MemberDraft } from '../member-draft'
 import { saveVivovMember } from '../save-member'
 import { matchMemberImportColumns } from './member-columns'
 import { type MemberImportRow, parseMemberImportRow } from './member-rows'
@@ -44,13 +49,14 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
   const { db } = context
   seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
   const areHouses = currentMemberKind(db) === 'RUMAH'
-  const { table, columnIndex, notes } = matchMemberImportColumns(file, areHouses)
+  const { table, columnIndex, notes, runningTexts } = matchMemberImportColumns(file, areHouses)
   const classes = listMemberClasses(db, { activeOnly: true })
   const facts = {
     areHouses,
     hasBlocks: table.rows.some(row => importCellHasValue({ row, columnIndex }, 'blok')),
     classIdsByName: new Map(classes.map(({ id, name }) => [name.toLowerCase(), id])),
-    defaultStart: defaultFirstBilledMonth(db),
+    defaultStart: firstMonthChoice(db).proposedMonth,
+    feesBegin: firstFeeMonth(db),
   }
   const rows = table.rows.map((row, index) => {
     context.progress(index, table.rows.length)
@@ -58,7 +64,26 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
   })
   checkMemberImportRows(db, rows, areHouses)
   if (!areHouses) markTakenNumbers(context, rows)
+  const lines = rows.map(({ draft }, index) => lineOfRow(draft, table.rows[index], runningTexts))
+  for (const [index, doubt] of doubtsAboutLines(lines, areHouses ? 'RUMAH' : 'ORANG').entries())
+    if (doubt) Object.assign(rows[index], { problems: [labelOf(pasteProblemMessages, doubt)], notes: [] })
   return { rows, notes }
+}
+
+/** Where a row has no name, its title or sum may stand in any column. */
+function lineOfRow(
+  { code, name, phone }: MemberDraft,
+  { rowNumber, cells }: TabularRow,
+  runningTexts: ReadonlyMap<number, string>,
+): ListLine {
+  const running = runningTexts.get(rowNumber) ?? ''
+  return {
+    code,
+    text: [name ?? '', running, ...(code ? [] : cells)].find(text => /\p{L}/u.test(text)) ?? '',
+    isCounted: /\d/.test(running) && !/\p{L}/u.test(running),
+    hasPhone: Boolean(phone),
+    isAlone: cells.filter(cell => cell.trim() !== '').length < 2,
+  }
 }
 
 function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[], areHouses: boolean): void {

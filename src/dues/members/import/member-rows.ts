@@ -14,6 +14,7 @@ import { normalizePhoneNational } from '../../../shared/phones'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
+import { readOccupant } from '../occupants'
 
 export interface MemberImportRow {
   rowNumber: number
@@ -34,6 +35,8 @@ export interface MemberImportFacts {
   classIdsByName: ReadonlyMap<string, string>
   /** From when a member is billed whose row says nothing else. */
   defaultStart: string
+  /** Nobody gets a bill for the time before. */
+  feesBegin: string
 }
 
 const houseStatusAliases: ImportChoices = {
@@ -43,6 +46,8 @@ const houseStatusAliases: ImportChoices = {
 }
 
 const MOST_MONTHS_PAID_AHEAD = 24
+/** Whoever writes less means months or thousands. */
+const LOWEST_AMOUNT = 100
 
 export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow): MemberImportRow {
   const problems: string[] = []
@@ -60,12 +65,19 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   }
   const draft: MemberDraft = {}
   if (areHouses) draft.code = readHouseCode(facts, cells, problems)
-  draft.name = read('nama', text => checkImportText(text, 'Nama'))
-  if (!areHouses && importCellText(cells, 'nama') === '') problems.push('Nama anggota kosong')
+  const written = read('nama', text => checkImportText(text, 'Nama'))
+  const occupant = readOccupant(written ?? '', areHouses ? 'RUMAH' : 'ORANG')
+  draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined
+  if (!areHouses && !occupant.name) problems.push('Nama anggota kosong')
   if (draft.name && !/\p{L}/u.test(draft.name)) problems.push(`Nama "${draft.name}" tidak berisi huruf`)
   draft.phone = normalizePhoneNational(read('hp', parseImportPhone))
-  if (areHouses)
-    draft.occupancy = read('status', text => matchImportChoice(text, 'Status rumah', houseStatusAliases))
+  if (areHouses) {
+    draft.occupancy =
+      read('status', text => matchImportChoice(text, 'Status rumah', houseStatusAliases)) ??
+      occupant.occupancy
+    if (occupant.occupancy && (occupant.occupancy === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
+      problems.push(`Nama "${written}" tidak cocok dengan status rumah. Samakan dulu.`)
+  }
   const className = importCellText(cells, 'golongan')
   draft.classId = classIdsByName.get(className.toLowerCase())
   if (className && !draft.classId)
@@ -103,7 +115,8 @@ function codeInBlock(block: string, written: string): string | undefined {
 const isBareNumber = (code: string): boolean => /^\d/.test(code)
 
 /** What the old records say of the member's money. Billing never begins before the months that were paid. */
-function parseMemberBillingCells({ defaultStart }: MemberImportFacts, cells: FieldRow, row: MemberImportRow) {
+function parseMemberBillingCells(facts: MemberImportFacts, cells: FieldRow, row: MemberImportRow) {
+  const { defaultStart, feesBegin } = facts
   const { problems, notes, draft } = row
   const problemsBefore = problems.length
   const paidUntil = readPaidUntil(cells, defaultStart, problems)
@@ -111,6 +124,13 @@ function parseMemberBillingCells({ defaultStart }: MemberImportFacts, cells: Fie
   const deposit = readAmount(cells, 'saldo_titipan', 'Saldo titipan', problems)
   if (problems.length > problemsBefore) return
 
+  if (draft.firstBilledMonth && draft.firstBilledMonth < feesBegin) {
+    if (!paidUntil && arrears === 0)
+      notes.push(
+        `Bulan sebelum ${periodLabel(feesBegin)} tidak ditagih. Isi tunggakan_awal bila belum dibayar.`,
+      )
+    draft.firstBilledMonth = feesBegin
+  }
   if (paidUntil) {
     const firstUnpaid = nextMonthKey(paidUntil)
     const start = draft.firstBilledMonth ?? defaultStart
@@ -140,5 +160,7 @@ function readAmount(cells: FieldRow, key: string, label: string, problems: strin
   const text = importCellText(cells, key)
   const amount = parseDuesImportMoney(text)
   if (amount === undefined) problems.push(`${label} "${text}" tidak terbaca. Tulis angka seperti 170000.`)
+  else if (amount > 0 && amount < LOWEST_AMOUNT)
+    problems.push(`${label} "${text}" terlalu kecil. Tulis rupiah penuh seperti 170000.`)
   return amount ?? 0
 }
