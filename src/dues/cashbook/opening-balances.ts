@@ -55,8 +55,6 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
   if (hasPublishedClosing(db))
     throw newInvalidError('Buku kas sudah pernah ditutup. Saldo awal tidak bisa diubah lagi.')
   requireNoReportWithChair(db)
-  if ([...Object.values(accounts), ...Object.values(funds)].some(amount => amount < 0))
-    throw newInvalidError('Saldo awal tidak boleh minus')
   const onAccounts = sumOf(accounts)
   const inFunds = sumOf(funds)
   if (inFunds !== onAccounts) {
@@ -86,6 +84,7 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
 
 /** What is stored is the balance before all entries, and the old cash book's rows are such. */
 function beforeOldBook(amount: number, change = 0, name = '', moveForm = ''): number {
+  if (amount < change && change === 0) throw newInvalidError('Saldo awal tidak boleh minus')
   if (amount < change)
     throw newInvalidError(
       `Menurut buku kas lama, isi "${name}" paling sedikit ${formatRupiah(change)}. Kalau uangnya sudah di tempat lain, catat lewat "${moveForm}".`,
