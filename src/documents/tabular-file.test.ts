@@ -75,6 +75,28 @@ test.each([
   expect(readTable(buildMultiSheetXlsx(sheets)).headers).toEqual([chosen])
 })
 
+test('hidden sheets and empty ones are passed over, and the others named', () => {
+  const sheets = { Lama: 'hidden', Kosong: 'visible', Kas: 'visible', Rekap: 'visible', Rumus: 'veryHidden' }
+  const names = Object.keys(sheets)
+  const parts = {
+    'xl/workbook.xml': Object.entries(sheets)
+      .map(([name, state]) => `<sheet name="${name}" state="${state}" r:id="${name}"/>`)
+      .join(''),
+    'xl/_rels/workbook.xml.rels': names
+      .map(name => `<Relationship Id="${name}" Target="worksheets/${name}.xml"/>`)
+      .join(''),
+    ...Object.fromEntries(
+      names.map(name => [
+        `xl/worksheets/${name}.xml`,
+        `<row><c t="str"><v>${name === 'Kosong' ? '' : name}</v></c></row>`,
+      ]),
+    ),
+  }
+  const workbook = buildZipArchive(Object.entries(parts).map(([name, xml]) => ({ name, data: utf8(xml) })))
+  const { headers, sheetName, otherSheets } = readTable(workbook)
+  expect([headers, sheetName, otherSheets.map(sheet => sheet.sheetName)]).toEqual([['Kas'], 'Kas', ['Rekap']])
+})
+
 test.each([
   ['12.0', '12'],
   ['1.0E3', '1000'],

@@ -3,7 +3,7 @@ import { formatGroupedInt } from '../shared/money'
 import { parseCsvRows } from './csv-reader'
 import { newFileError, wrongKindOfFile } from './file-error'
 import type { TabularRow } from './tabular-row'
-import { readXlsxRows } from './xlsx-reader'
+import { readXlsxSheets, type SheetReader } from './xlsx-reader'
 
 /** A picked spreadsheet or CSV file, ready to be matched with what it is imported into. */
 export interface ImportTable {
@@ -14,9 +14,14 @@ export interface ImportTable {
   readonly headerRowNumber: number
   /** Every row that isn't blank, the header too, so that another one can be made the header. */
   readonly allRows: TabularRow[]
+  /** A CSV file has none. */
+  readonly sheetName: string
+  /** The other sheets that people see and that hold something: their first rows, which tell what they are. */
+  readonly otherSheets: readonly ImportTable[]
 }
 
 const maxDataRows = 5000
+const rowsOfOtherSheets = 20
 
 /** Reports its progress through a spreadsheet; a CSV file is read before anybody could look. */
 export function readTabularFile(
@@ -33,37 +38,60 @@ export function readTabularFile(
   }
   // People rename files: the first bytes tell better than the name.
   if (bytes.length >= 5 && bytes[0] === 0x50 && bytes[1] === 0x4b) {
-    return tabularFromRows(readXlsxRows(bytes, progress), 'xlsx')
+    return tabularFromSheets(readXlsxSheets(bytes), 'xlsx', progress)
   }
   if (extension === 'xlsx') throw newFileError('File .xlsx rusak atau bukan file Excel')
   if (extension !== 'csv' && extension !== 'txt') throw newFileError(wrongKindOfFile)
-  return tabularFromRows(parseCsvRows(decodeImportText(bytes)), 'csv')
+  return tabularFromSheets(
+    [{ name: '', readRows: () => parseCsvRows(decodeImportText(bytes)) }],
+    'csv',
+    progress,
+  )
 }
 
-function tabularFromRows(rows: Iterable<TabularRow>, sourceKind: 'csv' | 'xlsx'): ImportTable {
-  const allRows: TabularRow[] = []
+/** Reads the first sheet that holds something. */
+function tabularFromSheets(
+  sheets: readonly SheetReader[],
+  sourceKind: ImportTable['sourceKind'],
+  progress: ServiceContext['progress'],
+): ImportTable {
+  const tables: ImportTable[] = []
+  for (const { name, readRows } of sheets) {
+    const allRows = tables.length === 0 ? wholeList(readRows(progress)) : beginning(readRows(() => {}))
+    if (allRows.length === 0) continue
+    const [header, ...rows] = allRows
+    const headers = header.cells.map(cell => cell.trim())
+    const headerRowNumber = header.rowNumber
+    tables.push({ headers, rows, sourceKind, headerRowNumber, allRows, sheetName: name, otherSheets: [] })
+  }
+  const [table, ...otherSheets] = tables
+  if (!table) throw newFileError('File kosong: tidak ada baris judul kolom')
+  return { ...table, otherSheets }
+}
+
+function* filledRows(rows: Iterable<TabularRow>): Iterable<TabularRow> {
+  for (const row of rows) if (row.cells.some(cell => cell.trim() !== '')) yield row
+}
+
+function wholeList(rows: Iterable<TabularRow>): TabularRow[] {
+  const list: TabularRow[] = []
   let tooMany = 0
-  for (const row of rows) {
-    if (row.cells.every(cell => cell.trim() === '')) continue
-    if (allRows.length > maxDataRows) tooMany++
-    else allRows.push(row)
+  for (const row of filledRows(rows)) {
+    if (list.length > maxDataRows) tooMany++
+    else list.push(row)
   }
-  if (allRows.length === 0) throw newFileError('File kosong: tidak ada baris judul kolom')
-  const [header, ...dataRows] = allRows
-  if (tooMany > 0) {
-    const limit = formatGroupedInt(maxDataRows)
-    const found = formatGroupedInt(maxDataRows + tooMany)
-    throw newFileError(
-      `Maksimal ${limit} baris per impor (file ini ${found} baris). Bagi menjadi beberapa file`,
-    )
-  }
-  return {
-    headers: header.cells.map(cell => cell.trim()),
-    rows: dataRows,
-    sourceKind,
-    headerRowNumber: header.rowNumber,
-    allRows,
-  }
+  if (tooMany === 0) return list
+  const limit = formatGroupedInt(maxDataRows)
+  const found = formatGroupedInt(maxDataRows + tooMany)
+  throw newFileError(
+    `Maksimal ${limit} baris per impor (file ini ${found} baris). Bagi menjadi beberapa file`,
+  )
+}
+
+function beginning(rows: Iterable<TabularRow>): TabularRow[] {
+  const list: TabularRow[] = []
+  for (const row of filledRows(rows)) if (list.push(row) === rowsOfOtherSheets) break
+  return list
 }
 
 /** Programs that don't write UTF-8 mostly write as Windows does, one byte a letter. */

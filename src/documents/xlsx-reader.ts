@@ -41,16 +41,23 @@ const rowElements = xmlElementFinder('row')
 const cellElements = xmlElementFinder('c')
 const values = xmlElementFinder('v')
 
-/** The rows of the first sheet with data, blank ones too; one by one, since a small file can hold very many. */
-export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): Iterable<TabularRow> {
+export interface SheetReader {
+  readonly name: string
+  /** Blank rows too; one by one, since a small file can hold very many. */
+  readonly readRows: (onProgress: OnProgress) => Iterable<TabularRow>
+}
+
+/** The sheets that people see, without guides: our own templates carry one beside the data. */
+export function readXlsxSheets(bytes: Uint8Array): SheetReader[] {
   const entries = readZipEntries(bytes)
   const workbookXml = readXlsxEntryText(entries, 'xl/workbook.xml')
   // An OpenDocument file (.ods) is an archive too.
   if (entries.has('content.xml')) throw newFileError(wrongKindOfFile)
   if (workbookXml === '') throw newFileError('File .xlsx rusak (workbook tidak ada)')
-  const sheetName = chooseSheet(entries, workbookXml)
-  const sheet = sheetName ? readXlsxEntryText(entries, sheetName) : ''
-  if (sheet === '') throw newFileError('File .xlsx tidak berisi lembar data')
+  const found = findSheets(entries, workbookXml)
+    .map(({ name, path }) => ({ name, xml: readXlsxEntryText(entries, path) }))
+    .filter(({ xml }) => xml !== '')
+  if (found.length === 0) throw newFileError('File .xlsx tidak berisi lembar data')
   const workbook: Workbook = {
     sharedStrings: Array.from(sharedItems(readXlsxEntryText(entries, 'xl/sharedStrings.xml')), item =>
       xlsxRichText(item.content),
@@ -58,7 +65,10 @@ export function readXlsxRows(bytes: Uint8Array, onProgress: OnProgress): Iterabl
     dateStyles: readDateStyles(readXlsxEntryText(entries, 'xl/styles.xml')),
     uses1904Dates: /date1904\s*=\s*"(1|true)"/.test(workbookXml),
   }
-  return readRows(sheet, workbook, onProgress)
+  return found.map(({ name, xml }) => ({
+    name,
+    readRows: onProgress => readRows(xml, workbook, onProgress),
+  }))
 }
 
 /** Some programs write other capitals than the format asks for. */
@@ -68,8 +78,7 @@ function readXlsxEntryText(entries: ZipEntries, name: string): string {
   return new TextDecoder().decode(found)
 }
 
-/** Where the first sheet lies that is no guide: our own templates carry one beside the data. */
-function chooseSheet(entries: ZipEntries, workbookXml: string): string | undefined {
+function findSheets(entries: ZipEntries, workbookXml: string): { name: string; path: string }[] {
   const targets = new Map<string, string>()
   for (const { tag } of relationships(readXlsxEntryText(entries, 'xl/_rels/workbook.xml.rels'))) {
     const attributes = parseXmlAttributes(tag)
@@ -77,17 +86,20 @@ function chooseSheet(entries: ZipEntries, workbookXml: string): string | undefin
     const target = attributes.get('Target')
     if (id !== undefined && target !== undefined) targets.set(id, target)
   }
-  for (const { tag } of sheets(workbookXml)) {
-    const attributes = parseXmlAttributes(tag)
-    if (['petunjuk', 'panduan'].includes(attributes.get('name')?.trim().toLowerCase() ?? '')) continue
+  const found = Array.from(sheets(workbookXml), ({ tag }) => parseXmlAttributes(tag)).flatMap(attributes => {
+    const name = attributes.get('name')?.trim() ?? ''
+    const isHidden = (attributes.get('state') ?? 'visible') !== 'visible'
     const target = targets.get(attributes.get('r:id') ?? attributes.get('id') ?? '')
-    if (target === undefined) continue
+    if (isHidden || target === undefined || ['petunjuk', 'panduan'].includes(name.toLowerCase())) return []
     const path = target.replace(/^\//, '')
-    return path.startsWith('xl/') ? path : `xl/${path}`
-  }
-  return Array.from(entries.keys())
-    .filter(name => /^xl\/worksheets\/sheet\d+\.xml$/.test(name))
-    .sort()[0]
+    return { name, path: path.startsWith('xl/') ? path : `xl/${path}` }
+  })
+  if (found.length > 0) return found
+  const paths = Array.from(entries.keys()).filter(name => /^xl\/worksheets\/sheet\d+\.xml$/.test(name))
+  return paths
+    .sort()
+    .slice(0, 1)
+    .map(path => ({ name: '', path }))
 }
 
 /** One without an end takes the rest with it, so that the end is looked for only once. */

@@ -40,7 +40,7 @@ test('the header is the row that names the most fields, a required one among the
   )
   expect(await ask('imports', 'open', file, 'customers')).toMatchObject({
     dataRows: 2,
-    headerNotes: ['Judul kolom ditemukan di baris 4. Baris di atasnya dilewati.'],
+    fileNotes: ['Judul kolom ditemukan di baris 4. Baris di atasnya dilewati.'],
     fileColumns: [{ title: 'Nama', samples: ['Ani', 'Member'] }, { title: 'HP' }],
   })
 })

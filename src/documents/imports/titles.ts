@@ -43,11 +43,22 @@ export const moveHeaderRow = (table: ImportTable, header: TabularRow): ImportTab
   headerRowNumber: header.rowNumber,
 })
 
-/** Tells that rows above the titles were left out, when some were. */
-export const headerRowNotes = ({ allRows, headerRowNumber }: ImportTable): string[] =>
-  allRows[0].rowNumber < headerRowNumber
-    ? [`Judul kolom ditemukan di baris ${headerRowNumber}. Baris di atasnya dilewati.`]
-    : []
+/** Tells what of a file isn't read: its other sheets, and the rows above the titles. */
+export function leftOutNotes({ allRows, headerRowNumber, sheetName, otherSheets }: ImportTable): string[] {
+  const notes: string[] = []
+  if (otherSheets.length > 0)
+    notes.push(`Hanya lembar "${sheetName}" yang dibaca. Lembar ${sheetNames(otherSheets)} dilewati.`)
+  if (allRows[0].rowNumber < headerRowNumber)
+    notes.push(`Judul kolom ditemukan di baris ${headerRowNumber}. Baris di atasnya dilewati.`)
+  return notes
+}
+
+export const sheetNames = (sheets: readonly ImportTable[]): string =>
+  sheets.map(({ sheetName }) => `"${sheetName}"`).join(', ')
+
+/** Where titles are missing, for a person who may look at another sheet. */
+export const titleRowName = ({ sheetName }: ImportTable): string =>
+  sheetName ? `baris judul lembar "${sheetName}"` : 'baris judul'
 
 /**
  * For imports whose columns nobody matches by hand: the header is the row that names the most fields, those that are

@@ -17,7 +17,7 @@ import {
   transferBetweenCashAccounts,
 } from './funds-and-accounts'
 import { importOldCashBook } from './old-book/import-old-book'
-import { buildOldBookTemplate } from './old-book/old-book-rows'
+import { buildOldBookTemplate } from './old-book/old-book-columns'
 import { loadOpeningBalances, saveOpeningBalances } from './opening-balances'
 import { recordOtherIncome } from './other-income'
 

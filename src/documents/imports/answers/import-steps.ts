@@ -20,7 +20,7 @@ import {
   importSampleValues,
   openImportSession,
 } from '../session'
-import { headerRowNotes } from '../titles'
+import { leftOutNotes } from '../titles'
 import { buildImportErrorWorkbook } from '../workbooks'
 import { columnsOfPurpose, type ImportPurpose, importKindLabel, importPurposes } from './offered-imports'
 
@@ -57,7 +57,7 @@ export function openImportFile(context: ServiceContext, file: ImportTable, purpo
     label: importPurposes[purpose].label,
     kindLabel: importKindLabel(purpose),
     dataRows: table.rows.length,
-    headerNotes: headerRowNotes(table),
+    fileNotes: leftOutNotes(table),
     fields: columns,
     fileColumns: table.headers.map((title, index) => ({
       title,

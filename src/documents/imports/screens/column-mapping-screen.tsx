@@ -21,7 +21,7 @@ interface ColumnMappingScreenProps {
 
 /** The person says which field each column of the file fills. */
 export function ColumnMappingScreen({ opened, initial, close }: ColumnMappingScreenProps) {
-  const { label, dataRows, headerNotes, fields, fileColumns } = opened
+  const { label, dataRows, fileNotes, fields, fileColumns } = opened
   const [mapping, setMapping] = useState(initial)
   const messages = validateImportMapping(fields, mapping)
   const bottom = (
@@ -51,7 +51,7 @@ export function ColumnMappingScreen({ opened, initial, close }: ColumnMappingScr
       <Note>
         {label} · {dataRows} baris data
       </Note>
-      {headerNotes.map(note => (
+      {fileNotes.map(note => (
         <Note key={note} testId="mapping-header-line">
           {note}
         </Note>

@@ -82,8 +82,8 @@ type PlannedProps = ImportPreviewScreenProps & { preview: ImportPreview }
 function Findings({ file, opened, choice, isRemembered, preview, close }: PlannedProps) {
   const errorRowCount = preview.lists.problems.count
   const importPreviewNotes = isRemembered
-    ? [...opened.headerNotes, 'Memakai pasangan kolom yang sama dengan impor sebelumnya.']
-    : opened.headerNotes
+    ? [...opened.fileNotes, 'Memakai pasangan kolom yang sama dengan impor sebelumnya.']
+    : opened.fileNotes
   return (
     <>
       <Stack gap="none">

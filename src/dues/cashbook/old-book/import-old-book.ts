@@ -97,9 +97,8 @@ export function importOldCashBook(context: ServiceContext, file: ImportTable, ac
   })
 }
 
-function requireSavable({ missingColumns, rows }: OldBookPlan): void {
-  if (missingColumns.length > 0)
-    throw newInvalidError(`Kolom ${missingColumns.join(', ')} wajib ada di baris judul`)
+function requireSavable({ refusal, rows }: OldBookPlan): void {
+  if (refusal) throw newInvalidError(refusal)
   if (rows.length === 0) throw newInvalidError('File tidak berisi baris data')
   const wrong = rows.find(({ problems }) => problems.length > 0)
   if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${oldBookProblemMessages[wrong.problems[0]]}`)

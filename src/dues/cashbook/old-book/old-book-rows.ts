@@ -1,26 +1,9 @@
-import type { TitledField } from '../../../documents/imports/importer'
 import { cellIsNumeric, type FieldRow, importCellText } from '../../../documents/imports/row-readers'
-import { buildSingleSheetXlsx } from '../../../documents/xlsx-writer'
+import { collapseSpaces } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
 import { findImportFund, parseDuesImportDate, parseDuesImportMoney } from '../../ledger/import-cells'
-
-export const oldBookColumnAliases: readonly (TitledField & { optional?: true })[] = [
-  { key: 'tanggal', aliases: ['tgl', 'date', 'hari_tanggal'] },
-  { key: 'keterangan', aliases: ['uraian', 'ket', 'catatan', 'deskripsi', 'rincian'] },
-  { key: 'masuk', aliases: ['pemasukan', 'uang_masuk', 'debet', 'debit', 'penerimaan'] },
-  { key: 'keluar', aliases: ['pengeluaran', 'uang_keluar', 'kredit', 'credit'] },
-  { key: 'pos_dana', aliases: ['pos', 'dana', 'pos_kas'], optional: true },
-]
-
-export const buildOldBookTemplate = () =>
-  buildSingleSheetXlsx('Buku kas', [
-    oldBookColumnAliases.map(({ key }) => key),
-    ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
-    ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
-    ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],
-    ['05/07/2026', 'Gaji satpam Juli', '', '1800000', 'Kas umum'],
-    ['20/09/2026', 'Santunan duka Pak Slamet', '', '500000', 'Dana sosial & duka'],
-  ])
+import type { RowMeaning, WrittenRow } from './placed-rows'
+import { rowKindOf } from './row-names'
 
 export const oldBookProblemMessages = {
   TEXT: 'Keterangan kosong atau lebih dari 120 huruf',
@@ -33,6 +16,10 @@ export const oldBookProblemMessages = {
   DATE: 'Tanggal tidak terbaca. Tulis seperti 05/10/2026',
   FUTURE: 'Tanggal belum datang',
   AFTER_START: 'Tanggal sesudah mulai memakai aplikasi. Catat lewat aplikasi saja.',
+  BALANCE: 'Ini saldo, bukan uang masuk. Hapus barisnya.',
+  ODD_BALANCE:
+    'Ini saldo, bukan uang masuk. Hapus barisnya. Kalau ini uang lain, tulis dari mana uangnya, atau isi pos dananya.',
+  SUM: 'Ini jumlah baris lain. Hapus barisnya, atau ganti namanya kalau ini uang lain.',
 } as const
 
 type OldBookProblem = keyof typeof oldBookProblemMessages
@@ -52,33 +39,72 @@ export interface OldBookRow {
 
 /** What holds for all rows of a file. */
 export interface OldBookFacts {
-  funds: readonly DuesFund[]
   today: string
   /** From this day on the money is recorded in the program. */
   startDate: string
 }
 
-export function parseOldBookRow(facts: OldBookFacts, cells: FieldRow): OldBookRow {
-  const description = importCellText(cells, 'keterangan').replace(/\s+/g, ' ')
-  const isOpening = description.toLowerCase().startsWith('saldo awal')
-  const moneyIn = parseDuesImportMoney(importCellText(cells, 'masuk'))
-  const moneyOut = parseDuesImportMoney(importCellText(cells, 'keluar'))
-  const fundId = findImportFund(importCellText(cells, 'pos_dana'), facts.funds)
-  const writtenDate = importCellText(cells, 'tanggal')
-  const date = parseDuesImportDate(writtenDate, cellIsNumeric(cells, 'tanggal'))
-  const problems = [
-    textProblem(description),
-    amountProblem(moneyIn, moneyOut, isOpening),
-    fundId ? undefined : ('FUND' as const),
-    isOpening && writtenDate === '' ? undefined : dateProblem(facts, date, isOpening),
-  ]
+/** A row as it stands in the file. */
+export interface ReadRow extends WrittenRow {
+  rowNumber: number
+  writtenDate: string
+  areAmountsReadable: boolean
+  /** Nothing in it looks like a number. */
+  isAllWords: boolean
+}
+
+export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): ReadRow {
+  const read = (key: string) => importCellText(cells, key)
+  const texts = cells.row.cells.map(cell => cell.trim())
+  // "Saldo awal" and "Jumlah" are often written across the first columns.
+  const name = read('keterangan') || (texts.find(text => rowKindOf(text) !== 'entry') ?? '')
+  const writtenDate = read('tanggal') === name ? '' : read('tanggal')
+  const amounts = [read('masuk'), read('keluar')].map(parseDuesImportMoney)
+  const [moneyIn = 0, moneyOut = 0] = amounts
   return {
     rowNumber: cells.row.rowNumber,
+    name: collapseSpaces(name),
+    writtenDate,
+    date: parseDuesImportDate(writtenDate, cellIsNumeric(cells, 'tanggal')),
+    fundId: findImportFund(read('pos_dana'), funds) ?? '',
+    namesFund: read('pos_dana') !== '',
+    moneyIn,
+    moneyOut,
+    areAmountsReadable: !amounts.includes(undefined),
+    isAllWords: !texts.some(text => /^(rp\.?)?\s*[-(]?\d/i.test(text)),
+  }
+}
+
+/** Rows are prepared for later, with a running number, a date, the formula of the balance. */
+export const isPrepared = ({ name, moneyIn, moneyOut, areAmountsReadable }: ReadRow): boolean =>
+  name === '' && moneyIn === 0 && moneyOut === 0 && areAmountsReadable
+
+/** The name of a month above its entries, signatures below them. */
+export const isHeading = ({ date, isAllWords }: ReadRow): boolean => !date && isAllWords
+
+export function checkOldBookRow(
+  facts: OldBookFacts,
+  row: ReadRow,
+  meaning: RowMeaning | undefined,
+): OldBookRow {
+  const { rowNumber, name, date, moneyIn, moneyOut, fundId } = row
+  const isOpening = meaning === 'OPENING'
+  const problems =
+    meaning && !isOpening && row.areAmountsReadable
+      ? [meaning]
+      : [
+          textProblem(name),
+          amountProblem(row, isOpening),
+          fundId ? undefined : ('FUND' as const),
+          isOpening && row.writtenDate === '' ? undefined : dateProblem(facts, date, isOpening),
+        ]
+  return {
+    rowNumber,
     date: date ?? '',
-    description,
-    moneyIn: moneyIn ?? 0,
-    moneyOut: moneyOut ?? 0,
-    fundId: fundId ?? '',
+    description: name,
+    moneyIn,
+    moneyOut,
+    fundId,
     isOpening,
     problems: problems.filter(problem => problem !== undefined),
   }
@@ -91,11 +117,10 @@ function textProblem(description: string): OldBookProblem | undefined {
 }
 
 function amountProblem(
-  moneyIn: number | undefined,
-  moneyOut: number | undefined,
+  { areAmountsReadable, moneyIn, moneyOut }: ReadRow,
   isOpening: boolean,
 ): OldBookProblem | undefined {
-  if (moneyIn === undefined || moneyOut === undefined) return 'AMOUNT'
+  if (!areAmountsReadable) return 'AMOUNT'
   if (moneyIn > 0 && moneyOut > 0) return 'BOTH'
   if (moneyIn === 0 && moneyOut === 0) return 'NONE'
   if (isOpening && moneyOut > 0) return 'OPENING_OUT'

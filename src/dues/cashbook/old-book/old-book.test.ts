@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { queryAll } from '../../../core/database'
-import { aCsvFile, aTable } from '../../../testing/files'
+import { aCsvFile, aTable, aWorkbook } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { computeVivovBalances } from '../../ledger/balances'
 import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
@@ -113,8 +113,8 @@ test('names what is wrong with each row, and saves none', async () => {
   const cases = {
     '9/10/2026;Air;5;;': [],
     '10/10/2026;Air;5;;': ['AFTER_START'],
-    '10/10/2026;Saldo awal;5;;': [],
-    '16/10/2026;Saldo awal;;5;': ['OPENING_OUT', 'FUTURE'],
+    '10/10/2026;Saldo awal;5;;sosial': [],
+    '16/10/2026;Saldo awal;;6;sosial': ['OPENING_OUT', 'FUTURE'],
     ';;5;5;Haji': ['TEXT', 'BOTH', 'FUND', 'DATE'],
     '1/7/2026;KTP 3201010101010001;-;;': ['NIK', 'NONE'],
     '1/7/2026;Air;lima;;': ['AMOUNT'],
@@ -128,4 +128,162 @@ test('names what is wrong with each row, and saves none', async () => {
     'Kolom keterangan, keluar wajib ada di baris judul',
   )
   expect(computeVivovBalances(db).total).toBe(1000)
+})
+
+// What stands for each book: what it ends with, or the rows that keep it out.
+test.each<[string, string[], number | string]>([
+  [
+    'balances carried from month to month',
+    [
+      '1/7/2026;Saldo bulan lalu;1000',
+      '5/7/2026;Iuran;200',
+      '1/8/2026;Saldo awal;1200',
+      '1/9/2026;Sisa kas Agustus;1200',
+    ],
+    '4 5',
+  ],
+  [
+    'a carried balance that was added up wrongly',
+    [';Saldo awal;1000', '5/7/2026;Iuran;200', ';Saldo Juli;1250', '5/8/2026;Iuran;200'],
+    '4',
+  ],
+  [
+    'cash and bank, carried apart',
+    [
+      '1/7/2026;Saldo kas;600',
+      '1/7/2026;Saldo bank;400',
+      '5/7/2026;Iuran;200',
+      '1/8/2026;Saldo kas;700',
+      '1/8/2026;Saldo bank;500',
+    ],
+    '5 6',
+  ],
+  [
+    'the newest entries first',
+    ['5/8/2026;Iuran;200', ';Saldo Juli;1200', '5/7/2026;Iuran;200', ';Saldo awal;1000'],
+    '3',
+  ],
+  [
+    'the newest entries first, and the opening above them',
+    [';Saldo awal;1000', '5/8/2026;Air;;200', '5/7/2026;Iuran;200'],
+    1000,
+  ],
+  [
+    'an opening below the entries of its day',
+    ['1/7/2026;Iuran;200', '1/7/2026;Saldo awal;1000', '5/8/2026;Air;;100'],
+    1100,
+  ],
+  [
+    'one fund after the other',
+    [
+      ';Saldo awal;1000',
+      '5/7/2026;Iuran;200',
+      '5/9/2026;Air;;100',
+      ';Saldo awal;500;;sosial',
+      '5/8/2026;Santunan;;300;sosial',
+    ],
+    1300,
+  ],
+  [
+    'a fund that only carries its balance',
+    ['5/7/2026;Iuran;200', '1/7/2026;Saldo awal;500;;sosial', '1/8/2026;Saldo awal;500;;sosial'],
+    '4',
+  ],
+  [
+    'what was left over',
+    ['5/7/2026;Iuran;200', '5/8/2026;Sisa konsumsi;7', '6/8/2026;Sisa kas panitia 17 Agustus;50'],
+    257,
+  ],
+  [
+    'sums of months and of the book',
+    [
+      ';Saldo awal;1000',
+      '5/7/2026;Iuran;200',
+      '9/7/2026;Air;;50',
+      ';JUMLAH;1200;50',
+      '5/8/2026;Iuran;300',
+      '31/8/2026;Jumlah pemasukan Agustus;300',
+      '31/8/2026;Total seluruhnya;1500',
+    ],
+    '5 7 8',
+  ],
+  [
+    'houses and their sum, beside other income',
+    ['3/7/2026;Parkir;70', '5/7/2026;C-1;50', '5/7/2026;C-2;50', '5/7/2026;Total iuran;100'],
+    '5',
+  ],
+  ['months of one sum each', ['31/7/2026;Total iuran Juli;500', '31/8/2026;Total iuran Agustus;500'], 1000],
+  [
+    'rows prepared for later, headings and signatures',
+    ['5/7/2026;Iuran;200', 'Agustus', ';;;;;3', ';Mengetahui,;;Bendahara'],
+    200,
+  ],
+])('a book with %s', async (_, lines, outcome) => {
+  const { context } = await inOctober()
+  const { rows, months } = planOldBookImport(context, aTable(`${titles};no`, ...lines))
+  const wrong = rows.filter(({ problems }) => problems.length > 0).map(({ rowNumber }) => rowNumber)
+  expect(wrong.length > 0 ? wrong.join(' ') : months.at(-1)?.balance).toBe(outcome)
+})
+
+test('a file whose columns or sheets may mean two things is refused, and says what to change', async () => {
+  const { context } = await inOctober()
+  const pairs = ['Tanggal;Uraian;Kas;;Bank;', ';;Masuk;Keluar;Masuk;Keluar', '5/7/2026;Iuran;500;;;']
+  const books = {
+    'Kolom E "Masuk" juga berisi uang': aTable(...pairs, '6/7/2026;Setor ke bank;;400;400;'),
+    'Kolom D "Tgl" juga berisi tanggal': aTable(
+      'Tgl;Uraian;Masuk;Tgl;Uraian;Keluar',
+      '5/7/2026;Iuran;500;6/7/2026;Air;20',
+    ),
+    'Tukar judul kolom "Debet" dan "Kredit"': aTable(
+      'Tanggal;Uraian;Debet;Kredit;Saldo',
+      '3/7/2026;Adm;5;;395',
+      '2/7/2026;Tarik;100;;400',
+      '1/7/2026;Setor;;500;500',
+    ),
+    'lebih dari satu lembar: "Juli", "Agustus"': aWorkbook({
+      Juli: [titles, '5/7/2026;Iuran;500'],
+      Rekap: ['Bulan;Masuk', 'Juli;500'],
+      Agustus: ['RT 05', titles, '5/8/2026;Iuran;500'],
+    }),
+    'di baris judul lembar "Rekap". Pindahkan lembar "Kas" ke paling depan': aWorkbook({
+      Rekap: ['Bulan;Masuk', 'Juli;500'],
+      Kas: [titles, '5/7/2026;Iuran;500'],
+    }),
+  }
+  for (const [reason, table] of Object.entries(books)) {
+    expect(planOldBookImport(context, table)).toMatchObject({
+      refusal: expect.stringContaining(reason),
+      rows: [],
+    })
+    expect(() => importOldCashBook(context, table, '')).toThrow(reason)
+  }
+  expect(planOldBookImport(context, aTable(...pairs))).toMatchObject({ refusal: undefined, rows: [{}] })
+})
+
+test('names what it leaves out of a book', async () => {
+  const { context } = await inOctober()
+  const book = aWorkbook({
+    Kas: ['No;Tanggal;Uraian;Masuk;Keluar;Saldo;No Bukti', '1;5/7/2026;Iuran;500;;500;17', ';;Mengetahui,'],
+    Rekap: ['Bulan;Masuk', 'Juli;500'],
+  })
+  expect(planOldBookImport(context, book).notes).toEqual([
+    'Kolom "No Bukti" tidak dikenal, dilewati',
+    'Hanya lembar "Kas" yang dibaca. Lembar "Rekap" dilewati.',
+    'Baris 3 tidak berisi tanggal dan uang, dilewati',
+  ])
+})
+
+test('a fund that an old book left below zero keeps nobody from correcting the opening balances', async () => {
+  const { db, context, ask, accountId } = await inOctober()
+  const [general, social] = (await ask('cashbook', 'openingBalances')).funds.map(({ id }) => id)
+  importOldCashBook(context, aTable(titles, ';Saldo awal;900', '1/7/2026;Santunan;;200;sosial'), accountId)
+  saveOpeningBalances(context, { [accountId]: 800 }, { [general]: 1000, [social]: -200 })
+  expect(computeVivovBalances(db).total).toBe(800)
+  expect(() =>
+    saveOpeningBalances(context, { [accountId]: 800 }, { [general]: 1001, [social]: -201 }),
+  ).toThrow('paling sedikit')
+  const bankId = listBookCashAccounts(db)[1].id
+  expect(() =>
+    saveOpeningBalances(context, { [accountId]: 801, [bankId]: -1 }, { [general]: 1000, [social]: -200 }),
+  ).toThrow('Saldo awal tidak boleh minus')
 })

@@ -1,6 +1,5 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { findTitles, headerRowNotes, indexTitles } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { localDateOf } from '../../../group/days'
 import { requireVivovManage } from '../../../group/rights'
@@ -9,11 +8,20 @@ import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
-import { type OldBookRow, oldBookColumnAliases, parseOldBookRow } from './old-book-rows'
+import { matchOldBookColumns } from './old-book-columns'
+import {
+  checkOldBookRow,
+  isHeading,
+  isPrepared,
+  type OldBookRow,
+  type ReadRow,
+  readOldBookRow,
+} from './old-book-rows'
+import { tellRowsApart } from './tell-rows-apart'
 
 export interface OldBookPlan {
-  /** Without one of them no row is read. */
-  missingColumns: string[]
+  /** Why the file as a whole can't be read; then it has no rows here. */
+  refusal?: string
   notes: string[]
   rows: OldBookRow[]
   /** These three come from the rows without problems. */
@@ -37,24 +45,22 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const { db } = context
   const funds = listActiveFunds(db)
   if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
-  const table = findTitles(file, oldBookColumnAliases, columns => missingIn(columns).length === 0)
-  const { columnIndex } = indexTitles(table.headers, oldBookColumnAliases)
-  const missingColumns = missingIn(columnIndex)
-  const facts = { funds, today: todayKeyInZone(db), startDate: bookStartDate(db) }
-  const rows =
-    missingColumns.length > 0 ? [] : table.rows.map(row => parseOldBookRow(facts, { row, columnIndex }))
+  const { table, columnIndex, refusal, notes } = matchOldBookColumns(file)
+  const read = refusal ? [] : table.rows.map(row => readOldBookRow(funds, { row, columnIndex }))
+  const written = read.filter(row => !isPrepared(row) && !isHeading(row))
+  const meanings = tellRowsApart(written)
+  const facts = { today: todayKeyInZone(db), startDate: bookStartDate(db) }
+  const rows = written.map((row, index) => checkOldBookRow(facts, row, meanings[index]))
   const sound = rows.filter(({ problems }) => problems.length === 0)
   const openings = openingsOf(funds, sound)
   const movements = sound.filter(row => !row.isOpening).sort((a, b) => compareByCodeUnits(a.date, b.date))
   const months = monthsOf(movements, openingTotal({ openings }))
-  return { missingColumns, notes: headerRowNotes(table), rows, openings, movements, months }
+  const allNotes = [...notes, ...headingNotes(read)]
+  return { refusal, notes: allNotes, rows, openings, movements, months }
 }
 
 export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
   openings.reduce((sum, { amount }) => sum + amount, 0)
-
-const missingIn = (columnIndex: ReadonlyMap<string, number>): string[] =>
-  oldBookColumnAliases.filter(({ key, optional }) => !optional && !columnIndex.has(key)).map(({ key }) => key)
 
 /** The day of the first money that the program itself recorded: from then on the old book would count it twice. */
 function bookStartDate(db: AppDatabase): string {
@@ -64,6 +70,11 @@ function bookStartDate(db: AppDatabase): string {
      WHERE ref_type IS NOT 'vivov_import' AND category <> 'TRANSFER' AND ${onTheseAccounts(db)}`,
   )!
   return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
+}
+
+function headingNotes(rows: readonly ReadRow[]): string[] {
+  const headings = rows.filter(row => !isPrepared(row) && isHeading(row)).map(({ rowNumber }) => rowNumber)
+  return headings.length > 0 ? [`Baris ${headings.join(', ')} tidak berisi tanggal dan uang, dilewati`] : []
 }
 
 const openingsOf = (funds: readonly DuesFund[], rows: readonly OldBookRow[]): OldBookPlan['openings'] =>

@@ -4,10 +4,11 @@ import {
   columnHasValues,
   fieldOfTitle,
   findTitles,
-  headerRowNotes,
   indexFilledColumns,
+  leftOutNotes,
   moveHeaderRow,
   normalizeHeaderKey,
+  titleRowName,
   unreadColumnNotes,
 } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
@@ -33,9 +34,9 @@ export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) 
   const columnIndex = indexFilledColumns(inRupiah, fields)
   requireRupiah(titled, columnIndex)
   if (areHouses) requireHouseNumbers(titled, table, columnIndex)
-  else if (!columnIndex.has('nama')) throw newFileError('Kolom "nama" wajib ada di baris judul')
+  else if (!columnIndex.has('nama')) throw newFileError(`Kolom "nama" wajib ada di ${titleRowName(table)}`)
   const unread = unreadColumnNotes({ ...table, headers: titled.headers }, fields, columnIndex)
-  return { table, columnIndex, runningTexts, notes: [...unread, ...headerRowNotes(table)] }
+  return { table, columnIndex, runningTexts, notes: [...unread, ...leftOutNotes(table)] }
 }
 
 /** People put a dash where there is nothing. */
@@ -81,7 +82,7 @@ function requireHouseNumbers(
   throw newFileError(
     setAside.length > 0
       ? `Kolom "${titled.headers[setAside[0]]}" tampaknya nomor urut. Tulis judul "No Rumah" di atas nomor rumah.`
-      : 'Kolom "nomor" (atau "kode") wajib ada di baris judul',
+      : `Kolom "nomor" (atau "kode") wajib ada di ${titleRowName(table)}`,
   )
 }
 

@@ -7,7 +7,7 @@ import { importPurposes } from '../../../documents/imports/answers/offered-impor
 import { applyImport } from '../../../documents/imports/run'
 import { namedFile } from '../../../documents/named-file'
 import { together, twoPhones } from '../../../testing/connected'
-import { aCsvFile, aTable } from '../../../testing/files'
+import { aCsvFile, aTable, aWorkbook } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { saveOpeningBalances } from '../../cashbook/opening-balances'
@@ -321,6 +321,21 @@ test('usual titles are known, and a column with values that is not read is named
     'Kolom "HP" dilewati, yang dipakai kolom "Telp"',
   ])
   expect(read('Kode;Nama;Telp;HP', 'C-1;Budi;;0813345678')).toEqual(['Budi 0813345678'])
+})
+
+test('of a workbook one list is read: the other sheets are named, and so is the one without titles', async () => {
+  const { context } = await inOctober()
+  const [first, second] = [
+    ['Kode;Nama', 'A-1;Budi'],
+    ['Kode;Nama', 'B-1;Ani'],
+  ]
+  expect(planMemberImport(context, aWorkbook({ 'Blok A': first, 'Blok B': second }))).toMatchObject({
+    rows: [{}],
+    notes: ['Hanya lembar "Blok A" yang dibaca. Lembar "Blok B" dilewati.'],
+  })
+  expect(() => planMemberImport(context, aWorkbook({ Sampul: ['RT 05'], Warga: first }))).toThrow(
+    'wajib ada di baris judul lembar "Sampul"',
+  )
 })
 
 test('a refusal while saving takes back the houses before it', async () => {

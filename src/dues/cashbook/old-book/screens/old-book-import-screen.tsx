@@ -87,12 +87,12 @@ export function OldBookImportScreen() {
   )
 }
 
-function Findings({ file, canSave, missingColumns, notes, entries, openings, months, wrongRows }: HeldFile) {
+function Findings({ file, canSave, refusal, notes, entries, openings, months, wrongRows }: HeldFile) {
   const ofRows = canSave ? `${entries} baris siap disimpan` : rowsToMendText(wrongRows.length)
   return (
     <>
       <FileSummary fileName={file.name} canSave={canSave} notes={notes}>
-        {missingColumns.length > 0 ? `Kolom ${missingColumns.join(', ')} wajib ada di baris judul.` : ofRows}
+        {refusal ?? ofRows}
       </FileSummary>
       {openings.length + months.length > 0 && (
         <RowGroup testId="import-months">
