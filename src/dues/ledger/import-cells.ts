@@ -39,10 +39,10 @@ export function parseDuesImportDate(cell: string, numeric: boolean): string | un
   return readable(() => parseImportDate(inDigits, '', isSerial(text, numeric)))
 }
 
-/** Whole rupiah. Books put a dash where there is nothing. */
+/** Whole rupiah. Books put a dash where there is nothing, and a CSV file of them "Rp -". */
 export function parseDuesImportMoney(cell: string): number | undefined {
   const text = cell.trim()
-  return text === '' || text === '-' ? 0 : readable(() => parseImportMoney(text, '', false))
+  return /^((rp\.?)?\s*-)?$/i.test(text) ? 0 : readable(() => parseImportMoney(text, '', false))
 }
 
 /** "10/2026", "2026-10", "Okt 2026", or a spreadsheet's day in that month. */

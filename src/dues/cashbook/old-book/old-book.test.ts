@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { queryAll } from '../../../core/database'
+import type { ImportTable } from '../../../documents/tabular-file'
 import { aCsvFile, aTable, aWorkbook } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { computeVivovBalances } from '../../ledger/balances'
@@ -225,6 +226,15 @@ test.each<[string, string[], number | string]>([
   expect(wrong.length > 0 ? wrong.join(' ') : months.at(-1)?.balance).toBe(outcome)
 })
 
+/** As a spreadsheet stores what it takes for a day. */
+const withStoredDates = (table: ImportTable): ImportTable => ({
+  ...table,
+  allRows: table.allRows.map(row => ({
+    ...row,
+    dateCells: new Set(/^\d{4}-/.test(row.cells[0]) ? [0] : []),
+  })),
+})
+
 test('a file whose columns or sheets may mean two things is refused, and says what to change', async () => {
   const { context } = await inOctober()
   const pairs = ['Tanggal;Uraian;Kas;;Bank;', ';;Masuk;Keluar;Masuk;Keluar', '5/7/2026;Iuran;500;;;']
@@ -239,6 +249,15 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
       '3/7/2026;Adm;5;;395',
       '2/7/2026;Tarik;100;;400',
       '1/7/2026;Setor;;500;500',
+    ),
+    'Tanggal 5/7 tersimpan di file ini sebagai 7 Mei': withStoredDates(
+      aTable(
+        titles,
+        '2026-05-07;Iuran;500',
+        '20/7/2026;Air;;20',
+        '2026-03-08;Iuran;500',
+        '21/8/2026;Air;;20',
+      ),
     ),
     'lebih dari satu lembar: "Juli", "Agustus"': aWorkbook({
       Juli: [titles, '5/7/2026;Iuran;500'],

@@ -1,5 +1,6 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { localDateOf } from '../../../group/days'
 import { requireVivovManage } from '../../../group/rights'
@@ -8,7 +9,8 @@ import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { compareByCodeUnits } from '../../../shared/text'
 import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
-import { matchOldBookColumns } from './old-book-columns'
+import { refusalOf } from './file-doubts'
+import { findBookColumns, oldBookTitles } from './old-book-columns'
 import {
   checkOldBookRow,
   isHeading,
@@ -45,7 +47,9 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const { db } = context
   const funds = listActiveFunds(db)
   if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
-  const { table, columnIndex, refusal, notes } = matchOldBookColumns(file)
+  const book = findBookColumns(file)
+  const { table, columnIndex } = book
+  const refusal = refusalOf(book)
   const read = refusal ? [] : table.rows.map(row => readOldBookRow(funds, { row, columnIndex }))
   const written = read.filter(row => !isPrepared(row) && !isHeading(row))
   const meanings = tellRowsApart(written)
@@ -55,8 +59,10 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const openings = openingsOf(funds, sound)
   const movements = sound.filter(row => !row.isOpening).sort((a, b) => compareByCodeUnits(a.date, b.date))
   const months = monthsOf(movements, openingTotal({ openings }))
-  const allNotes = [...notes, ...headingNotes(read)]
-  return { refusal, notes: allNotes, rows, openings, movements, months }
+  const unread = refusal
+    ? []
+    : [...unreadColumnNotes(table, oldBookTitles, columnIndex), ...leftOutNotes(table)]
+  return { refusal, notes: [...unread, ...headingNotes(read)], rows, openings, movements, months }
 }
 
 export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
