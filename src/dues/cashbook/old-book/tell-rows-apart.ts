@@ -14,7 +14,7 @@ export function tellRowsApart(written: readonly WrittenRow[]): (RowMeaning | und
   const oldestFirst = isNewestFirst ? [...rows].reverse() : rows
   const balancesBeside = (sums: ReadonlySet<PlacedRow>) =>
     findBalances(oldestFirst.filter(row => !sums.has(row)))
-  // What is held depends on the sums being left out, and a sum on what was held. The second round changes little.
+  // What the book held depends on its sums, and these on what it held. So all that may be sums are left out at first.
   let sums = new Set(rows.filter(({ kind }) => kind === 'sum'))
   let balances = balancesBeside(sums)
   for (let round = 0; round < 2; round++) {
