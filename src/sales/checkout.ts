@@ -1,4 +1,4 @@
-import { requireOpenShift } from '../cash/shifts'
+import { findOpenStaffShift, requireOpenShift } from '../cash/shifts'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, execute, inTransaction, queryOne } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
@@ -15,7 +15,7 @@ import { listSaleHooks } from './sale-hooks'
 import { insertSale, insertSaleItem, receivePayments, type SaleInMaking } from './sale-rows'
 import { type CostComponent, loadComponentCosts, refreshVariantCostFromComponents } from './stock/bundles'
 import { withoutStockHooks } from './stock/stock-switch'
-import { type PaymentInput, requireFullTender } from './tender'
+import { isPaidFromCredit, type PaymentInput, requireFullTender } from './tender'
 
 export interface CheckoutRequest {
   /** The same key never makes a second sale: it answers the first. */
@@ -70,7 +70,8 @@ function prepareSale(
 ): SaleInMaking {
   const { db } = context
   const { idempotencyKey, lines, customerId } = request
-  const shift = requireOpenShift(context)
+  const payments = request.payments.filter(payment => payment.amount >= 1)
+  const shift = isPaidFromCredit(payments) ? findOpenStaffShift(context) : requireOpenShift(context)
   const profile = requireBusinessProfile(db)
   const locationId = requireStoreLocationId(db)
   const now = appClock()
@@ -84,7 +85,6 @@ function prepareSale(
   })
   for (const hook of listSaleHooks()) hook.checkPricedCart?.(context, { cart, pricing, locationId })
   checkDiscountRights(context, pricing, profile.max_cashier_discount_bps)
-  const payments = request.payments.filter(payment => payment.amount >= 1)
   const tender = requireFullTender(context, pricing.grandTotal, payments, customerId)
   const ids = actIds(idempotencyKey)
   return {
@@ -92,7 +92,7 @@ function prepareSale(
     number: nextDocumentNumber(db, profile.invoice_prefix, now, 'INV'),
     at: formatUtcTimestamp(now),
     locationId,
-    shiftId: shift.id,
+    shiftId: shift?.id,
     request,
     cart,
     pricing,

@@ -19,7 +19,8 @@ export interface SaleInMaking {
   number: string
   at: string
   locationId: string
-  shiftId: string
+  /** None for what is paid from credit while no shift is open. */
+  shiftId: string | undefined
   request: CheckoutRequest
   cart: SaleCart
   pricing: CartPricing

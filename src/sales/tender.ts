@@ -50,6 +50,10 @@ export function requireFullTender(
 export const creditPaid = (payments: readonly PaymentInput[]): number =>
   sumOf(payments.filter(payment => payment.method === 'STORE_CREDIT'))
 
+/** The group holds the money already: nothing comes in for which an officer's shift would answer. */
+export const isPaidFromCredit = (payments: readonly PaymentInput[]): boolean =>
+  payments.length > 0 && payments.every(payment => payment.method === 'STORE_CREDIT')
+
 const isCash = (payment: PaymentInput) => payment.method === 'CASH'
 
 const sumOf = (payments: readonly PaymentInput[]) =>

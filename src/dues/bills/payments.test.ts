@@ -163,6 +163,17 @@ test('an overpayment pays no bill once more when an earlier payment is cancelled
   expect(bill(march)).toEqual(['PART', 20_000])
 })
 
+test('credit pays without a shift where officers open these by hand: no cash moves', () => {
+  const { context, db } = group
+  saveDuesSettings(db, { autoCash: false })
+  postCustomerCreditEntry(context, { customerId: payer, amount: 70_000, kind: 'TOPUP', note: 'titipan' })
+  expect(applyCreditToInvoices(context, [march])).toMatchObject([{ invoiceStatus: 'PAID' }])
+  const [{ paymentId }] = pay([april], 20_000, 'k-1', 'SALDO')
+  cancelBillPayment(context, paymentId, 'salah catat')
+  expect([bill(april), customerCreditBalance(context, payer)]).toEqual([['ISSUED', 0], 20_000])
+  expect(() => pay([april], 30_000, 'k-2')).toThrow('Buka shift terlebih dahulu')
+})
+
 test('credit pays new bills in their order until it is used up', () => {
   const { context } = group
   postCustomerCreditEntry(context, { customerId: payer, amount: 70_000, kind: 'TOPUP', note: 'titipan' })
