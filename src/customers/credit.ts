@@ -1,7 +1,8 @@
-import { type AppDatabase, insertRow, queryOne, sqlPlaceholders } from '../core/database'
-import { newId } from '../core/ids'
+import { type AppDatabase, insertRow, queryAll, queryOne, sqlPlaceholders } from '../core/database'
+import { actIds, newId } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { arisanGroupLocationId, inTheseBooks } from '../group/group-kind'
 import { loadDuesSettings } from '../group/settings'
 import { AppError, newInvalidError } from '../shared/errors'
 import { formatGroupedInt } from '../shared/money'
@@ -57,9 +58,45 @@ export function postCustomerCreditEntry(context: ServiceContext, entry: Customer
 export const newInsufficientCreditError = (balance: number) =>
   new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${formatGroupedInt(balance)})`)
 
-/** Can be below zero when several phones used the same credit before they met. */
+/** In these books. Can be below zero when several phones used the same credit before they met. */
 export const customerCreditBalance = ({ db }: ServiceContext, customerId: string): number =>
-  sumByCustomerIds(db, 'customer_credits', 'amount', customerMergeIds(db, customerId))
+  familyCredit(db, customerMergeIds(db, customerId))
+
+/**
+ * What a family has in the books that are open: only they hold its money. Credit of the main group once paid in the
+ * arisan group too, and the other way round. So that it doesn't pay twice, nobody has more in one than in both together.
+ */
+export function familyCredit(db: AppDatabase, family: readonly string[]): number {
+  const inBothGroups = sumByCustomerIds(db, 'customer_credits', 'amount', family)
+  if (arisanGroupLocationId(db) === undefined) return inBothGroups
+  const here = queryOne<{ v: number }>(
+    db,
+    `SELECT coalesce(sum(amount), 0) AS v FROM customer_credits k
+     WHERE customer_id IN (SELECT value FROM json_each(?1)) AND ${inTheseBooks(db, LOCATION_OF_ENTRY)}`,
+    [JSON.stringify(family), JSON.stringify(locationsOfOldDeposits(db, family))],
+  )!
+  return Math.min(here.v, inBothGroups)
+}
+
+/** An entry names a sale, a return, a bill or, when a file of customers brought it in, the location itself. */
+const LOCATION_OF_ENTRY = `coalesce(
+  (SELECT location_id FROM sales WHERE id IN (k.ref_id, (SELECT sale_id FROM refunds WHERE id = k.ref_id))),
+  (SELECT location_id FROM bill_invoices WHERE id = k.ref_id), ?2 ->> k.id, k.ref_id)`
+
+/** What a member had left over in the old list names nothing, but its ids follow from the member. */
+export const oldDepositIds = (memberId: string) => actIds(`vivov-import-deposit|${memberId}`)
+
+function locationsOfOldDeposits(db: AppDatabase, family: readonly string[]): Record<string, string | null> {
+  const members = queryAll<{ id: string; location_id: string | null }>(
+    db,
+    `SELECT id, location_id FROM vivov_members WHERE id IN
+       (SELECT member_id FROM vivov_member_contacts WHERE customer_id IN (${sqlPlaceholders(family)}))`,
+    family,
+  )
+  return Object.fromEntries(
+    members.map(({ id, location_id }) => [oldDepositIds(id)('customer_credits'), location_id]),
+  )
+}
 
 /** What of it can still be used. */
 export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>

@@ -16,6 +16,8 @@ import { nowIso } from '../core/time'
 import { AppError, newInvalidError, newNotFoundError } from '../shared/errors'
 import { trimToNull } from '../shared/text'
 import { mergeAfterWrite, recognisableNumber } from './auto-merge'
+import { customerCreditBalance } from './credit'
+import { loyaltyPointsBalance } from './loyalty-points'
 
 /** A customer as an officer may see it. */
 export interface CustomerRecord {
@@ -24,7 +26,7 @@ export interface CustomerRecord {
   phone: string | null
   address: string | null
   notes: string | null
-  /** Of the whole family, for its surviving customer. */
+  /** Of the whole family, as are the points. */
   credit: number
   points: number
   memberNo: string | null
@@ -88,9 +90,9 @@ export function updateCustomer(context: ServiceContext, id: string, changes: Cus
 
 export function getCustomer(context: ServiceContext, id: string): CustomerRecord {
   requirePermission(context, 'customers.view')
-  const row = queryOne<CustomerRow>(
+  const row = queryOne<Row<'customers'>>(
     context.db,
-    `${SELECT_CUSTOMERS} WHERE c.id = ? AND c.deleted_at IS NULL`,
+    'SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL',
     [id],
   )
   if (!row) throw newNotFoundError('Pelanggan')
@@ -112,7 +114,7 @@ export function findCustomerByPhone(
     ({ phone }) => recognisableNumber(phone) === number,
   )
   if (holders.length === 0 || holders.some(({ id }) => id === exceptId)) return undefined
-  const row = queryOne<CustomerRow>(context.db, `${SELECT_CUSTOMERS} WHERE c.id = ?`, [holders[0].id])!
+  const row = queryOne<Row<'customers'>>(context.db, 'SELECT * FROM customers WHERE id = ?', [holders[0].id])!
   return customerRecordFromRow(context, row)
 }
 
@@ -139,17 +141,7 @@ function ensureCustomerPhoneFree(
   if (holder) throw newInvalidError(`Nomor telepon sudah dipakai pelanggan "${holder.name}"`)
 }
 
-type CustomerRow = Row<'customers'> & { credit: number; points_live: number }
-
-/** The family's sums, without a query for each customer. */
-const SELECT_CUSTOMERS = `SELECT c.*, ${familySum('customer_credits', 'amount')} AS credit, ${familySum('loyalty_ledger', 'points')} AS points_live FROM customers c`
-
-function familySum(table: string, column: string): string {
-  const family = 'SELECT c.id UNION ALL SELECT m.id FROM customers m WHERE m.merged_into = c.id'
-  return `(SELECT coalesce(sum(${column}), 0) FROM ${table} WHERE customer_id IN (${family}))`
-}
-
-function customerRecordFromRow(context: ServiceContext, row: CustomerRow): CustomerRecord {
+function customerRecordFromRow(context: ServiceContext, row: Row<'customers'>): CustomerRecord {
   const contact = hasPermission(context, 'customers.contact')
   return {
     id: row.id,
@@ -157,8 +149,8 @@ function customerRecordFromRow(context: ServiceContext, row: CustomerRow): Custo
     phone: contact || !row.phone ? row.phone : maskText(row.phone),
     address: contact || !row.address ? row.address : '•••',
     notes: row.notes,
-    credit: row.credit,
-    points: row.points_live,
+    credit: customerCreditBalance(context, row.id),
+    points: loyaltyPointsBalance(context, row.id),
     memberNo: row.member_no,
     tier: row.tier,
     birthDate: contact ? row.birth_date : null,

@@ -1,5 +1,6 @@
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, queryOne, sqlPlaceholders, updateRows } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import { nextDocumentNumber } from '../../core/document-numbers'
 import { stableIdFromKey } from '../../core/ids'
 import type { Row, TableName } from '../../core/schema/rows'
@@ -9,7 +10,7 @@ import { type ImportRowContext, type ImportRowResult, importOpening } from '../.
 import { parseImportIntInRange } from '../../documents/imports/number-cells'
 import { readDateCell, readImportCell, readMoneyCell } from '../../documents/imports/row-readers'
 import { formatRupiah } from '../../shared/money'
-import { postCustomerCreditEntry } from '../credit'
+import { familyCredit, postCustomerCreditEntry } from '../credit'
 import { sumByCustomerIds } from '../families'
 import { postLoyaltyPoints } from '../loyalty-points'
 
@@ -75,7 +76,8 @@ function differenceTo(
     [importOpening.refType, ...family],
   )!
   const delta = wanted - imported
-  const balance = sumByCustomerIds(db, table, column, family)
+  const balance =
+    table === 'customer_credits' ? familyCredit(db, family) : sumByCustomerIds(db, table, column, family)
   return { delta, balance, overdraws: delta !== 0 && balance + delta < 0 }
 }
 
@@ -152,7 +154,10 @@ export function writeOpeningChanges(
       ...importOpening,
     }) as const
   if (points !== 0) postLoyaltyPoints(context, { ...entry('loyalty_ledger', points), points })
-  if (credit !== 0) postCustomerCreditEntry(context, { ...entry('customer_credits', credit), amount: credit })
+  if (credit !== 0) {
+    const refId = requireStoreLocationId(context.db)
+    postCustomerCreditEntry(context, { ...entry('customer_credits', credit), amount: credit, refId })
+  }
   if (receivable) writeReceivable(context, { customerId, number }, receivable)
 }
 

@@ -2,10 +2,9 @@ import { issueBillInvoice } from '../../../billing/issue-invoices'
 import { buildScheduleInvoice } from '../../../billing/schedules/special-invoices'
 import { type AppDatabase, inTransaction, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
-import { actIds } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { mergingOnce } from '../../../customers/auto-merge'
-import { postCustomerCreditEntry } from '../../../customers/credit'
+import { oldDepositIds, postCustomerCreditEntry } from '../../../customers/credit'
 import { importCellHasValue } from '../../../documents/imports/row-readers'
 import type { ImportTable } from '../../../documents/tabular-file'
 import type { TabularRow } from '../../../documents/tabular-row'
@@ -161,7 +160,7 @@ function billOldArrears(context: ServiceContext, scheduleId: string, amountIdr: 
 
 function keepOldDeposit(context: ServiceContext, memberId: string, customerId: string, amount: number): void {
   // A house that two phones import is one house, with one deposit.
-  const ids = actIds(`vivov-import-deposit|${memberId}`)
+  const ids = oldDepositIds(memberId)
   const note = linkTexts.importCredit
   postCustomerCreditEntry(context, { id: ids('customer_credits'), customerId, amount, kind: 'TOPUP', note })
   setOldDepositApart(context, amount, note, ids('vivov_fund_moves'))
