@@ -69,10 +69,10 @@ test('whoever owes longest stands first, and every open bill is on the form', ()
 
 test('a payment is offered only what is switched on in this phone, and credit only to who has some', () => {
   const offered = () => {
-    const { methods, credit } = loadPaymentForm(group.context, { memberId: 'member-A-2' })
-    return [methods, credit]
+    const { methods, credits } = loadPaymentForm(group.context, { memberId: 'member-A-2' })
+    return [methods, ...credits.map(({ amount }) => amount)]
   }
-  expect(offered()).toEqual([['CASH', 'TRANSFER', 'QRIS'], 0])
+  expect(offered()).toEqual([['CASH', 'TRANSFER', 'QRIS']])
   savePaymentSettings(group.context, { enabledMethods: ['TRANSFER'] })
   pay({ invoiceIds: [march, april], amount: 130_000, method: 'QRIS' }) // a proof for it can still come
   expect(offered()).toEqual([['CASH', 'TRANSFER', 'SALDO'], 30_000])

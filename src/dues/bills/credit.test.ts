@@ -58,9 +58,9 @@ function anisBooks({ context, db, ask }: TestGroup, location: string, oldDeposit
     /** What is offered of Ani's credit, and what the cash book keeps for the residents. */
     credit: async () => {
       switchGroupLocation(db, location)
-      const { credit } = await ask('bills', 'paymentForm', { memberId })
+      const { credits } = await ask('bills', 'paymentForm', { memberId })
       const deposits = computeVivovBalances(db).funds.find(({ id }) => id === TITIPAN)?.balance ?? 0
-      return [credit, deposits]
+      return [credits[0]?.amount ?? 0, deposits]
     },
   }
 }

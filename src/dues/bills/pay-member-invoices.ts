@@ -1,5 +1,5 @@
 import { type BillInvoice, isPayable, requireBillInvoice, unpaidRest } from '../../billing/invoices'
-import { allowedBillPaymentMethods } from '../../billing/payment-methods'
+import { allowedBillPaymentMethods, isPaidFromBalance } from '../../billing/payment-methods'
 import {
   type BillPaymentResult,
   billPaymentIdFor,
@@ -10,6 +10,8 @@ import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne, sqlPlaceholders } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { freeCreditBalance } from '../../customers/credit'
+import { resolveMergedCustomerId } from '../../customers/families'
 import { requireServedBlock } from '../../group/collector-blocks'
 import { todayKeyInZone } from '../../group/settings'
 import { AppError, newInvalidError } from '../../shared/errors'
@@ -61,11 +63,13 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
 
   return inTransaction(db, () => {
-    const chosen = rows.map(row => row.invoice)
-    const left = chosen.reduce((rest, invoice) => rest - unpaidRest(invoice), amount)
+    const takes = isPaidFromBalance(method) ? restWithinCredit(context) : unpaidRest
+    const target = (invoice: BillInvoice) => ({ invoiceId: invoice.id, takes: takes(invoice) })
+    const chosen = byDueDate(rows.map(row => row.invoice)).map(target)
+    const left = chosen.reduce((rest, bill) => rest - bill.takes, amount)
     const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn, left) : []
     openDuesAutoShift(context)
-    return distributePayment(chosen, ahead, amount).map(({ invoiceId, share }) => {
+    return distributePayment([...chosen, ...ahead.map(target)], amount).map(({ invoiceId, share }) => {
       const result = receiveInvoicePayment(context, invoiceId, shareOf(invoiceId, share))
       allocateBillPaymentToFunds(context, invoiceId, result)
       bookOverpaymentDeposit(context, result, method)
@@ -111,23 +115,38 @@ const billMonthsAhead = (
     .map(id => requireBillInvoice(context.db, id))
     .filter(isPayable)
 
-/** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
-function distributePayment(
-  chosen: readonly BillInvoice[],
-  ahead: readonly BillInvoice[],
-  amount: number,
-): { invoiceId: string; share: number }[] {
-  const byDueDate = [...chosen].sort(
+const byDueDate = (invoices: readonly BillInvoice[]): BillInvoice[] =>
+  [...invoices].sort(
     (a, b) => compareByCodeUnits(a.due_on, b.due_on) || compareByCodeUnits(a.number, b.number),
   )
-  const targets = [...byDueDate, ...ahead]
+
+/**
+ * What credit pays of one bill after the other. It is its payer's alone: a house can still owe for whoever lived there
+ * before.
+ */
+function restWithinCredit(context: ServiceContext): (invoice: BillInvoice) => number {
+  const credits = new Map<string, number>()
+  return invoice => {
+    const payer = resolveMergedCustomerId(context.db, invoice.customer_id)
+    const credit = credits.get(payer) ?? freeCreditBalance(context, payer)
+    const paid = Math.min(credit, unpaidRest(invoice))
+    credits.set(payer, credit - paid)
+    return paid
+  }
+}
+
+/** The oldest debt first, then the months ahead. Whatever exceeds them all goes to the last bill. */
+function distributePayment(
+  targets: readonly { invoiceId: string; takes: number }[],
+  amount: number,
+): { invoiceId: string; share: number }[] {
   if (targets.length === 0) throw newInvalidError('Pilih tagihan yang dibayar')
   let rest = amount
   return targets
-    .map((invoice, index) => {
-      const share = index === targets.length - 1 ? rest : Math.min(rest, unpaidRest(invoice))
+    .map(({ invoiceId, takes }, index) => {
+      const share = index === targets.length - 1 ? rest : Math.min(rest, takes)
       rest -= share
-      return { invoiceId: invoice.id, share }
+      return { invoiceId, share }
     })
     .filter(({ share }) => share > 0)
 }

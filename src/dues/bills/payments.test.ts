@@ -15,6 +15,9 @@ import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { changeMainContact } from '../members/contacts'
+import { getVivovMember } from '../members/members'
+import { loadPaymentForm } from './answers/payment-form'
 import { applyCreditToInvoices } from './issue-bills'
 import { listPeriodBills } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
@@ -161,6 +164,27 @@ test('an overpayment pays no bill once more when an earlier payment is cancelled
   pay([march], 40_000, 'k-2')
   cancelBillPayment(group.context, first.paymentId, 'salah catat')
   expect(bill(march)).toEqual(['PART', 20_000])
+})
+
+test("a house's new resident pays from credit, though the former one still owes", () => {
+  const { context, db } = group
+  changeMainContact(context, 'member-C-12', { name: 'Ani' })
+  const { customerId } = getVivovMember(db, 'member-C-12')
+  postCustomerCreditEntry(context, { customerId: customerId!, amount: 80_000, kind: 'TOPUP', note: '' })
+  moveClock('2024-05-05')
+  const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-05'))
+  expect(loadPaymentForm(context, { memberId: 'member-C-12' }).credits).toEqual([
+    { amount: 80_000, billIds: [may], paysAhead: true },
+  ])
+  const payment = { invoiceIds: [march, april, may], method: 'SALDO', key: 'k-1' }
+  expect(() => payMemberInvoices(context, { ...payment, amount: 50_001 })).toThrow('Nominal melebihi')
+  payMemberInvoices(context, { ...payment, amount: 80_000, monthsAhead: 3 })
+  expect(queryAll(db, "SELECT period, paid_idr FROM bill_invoices WHERE status <> 'DRAFT'")).toEqual([
+    { period: '2024-03', paid_idr: 0 },
+    { period: '2024-04', paid_idr: 0 },
+    { period: '2024-05', paid_idr: 50_000 },
+    { period: '2024-06', paid_idr: 30_000 },
+  ])
 })
 
 test('credit pays without a shift where officers open these by hand: no cash moves', () => {

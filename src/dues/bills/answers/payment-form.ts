@@ -3,6 +3,7 @@ import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payme
 import { editionConfig } from '../../../core/config'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { freeCreditBalance } from '../../../customers/credit'
+import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
@@ -10,7 +11,13 @@ import { compareByCodeUnits } from '../../../shared/text'
 import { describeBillPeriod } from '../../ledger/period-labels'
 import { getVivovMember, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
-import { listOpenDuesInvoices, ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../dues-invoices'
+import {
+  type DuesInvoiceRow,
+  listOpenDuesInvoices,
+  ofMember,
+  queryDuesInvoiceRows,
+  requireDuesInvoiceRow,
+} from '../dues-invoices'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
@@ -69,19 +76,44 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
   const member = getVivovMember(context.db, memberId)
   requireServedBlock(context, member.block)
   const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
-  const payerId = open[0]?.invoice.customer_id ?? member.customerId
-  const credit = payerId ? freeCreditBalance(context, payerId) : 0
+  const credits = listPayerCredits(context, member, open)
   return {
     memberId,
     payer: shownPayer(context, member),
     payerWord: billingWords(context).payer,
     bills: toKitInvoices(context, open).sort((a, b) => compareByCodeUnits(a.dueOn, b.dueOn)),
-    methods: offeredPaymentMethods(context).filter(method => credit > 0 || !isPaidFromBalance(method)),
-    /** What the payer has left with the group. */
-    credit,
+    methods: offeredPaymentMethods(context).filter(
+      method => credits.length > 0 || !isPaidFromBalance(method),
+    ),
+    credits,
     handsCashOver: isCollectorUser(context),
     monthsAhead: quoteMonthsAhead(context, memberId),
   }
+}
+
+/** What somebody has left with the group, and what it may pay: a house can still owe for who lived there before. */
+export interface PayerCredit {
+  amount: number
+  billIds: string[]
+  paysAhead: boolean
+}
+
+function listPayerCredits(
+  context: ServiceContext,
+  { customerId }: VivovMember,
+  open: readonly DuesInvoiceRow[],
+): PayerCredit[] {
+  const payerOf = (id: string) => resolveMergedCustomerId(context.db, id)
+  const resident = customerId && payerOf(customerId)
+  const bills = open.map(({ invoice }) => ({ id: invoice.id, payer: payerOf(invoice.customer_id) }))
+  const payers = new Set([...(resident ? [resident] : []), ...bills.map(({ payer }) => payer)])
+  return [...payers]
+    .map(payer => ({
+      amount: freeCreditBalance(context, payer),
+      billIds: bills.filter(bill => bill.payer === payer).map(({ id }) => id),
+      paysAhead: payer === resident,
+    }))
+    .filter(({ amount }) => amount > 0)
 }
 
 const shownPayer = (context: ServiceContext, { code, contactName, block }: VivovMember): string =>

@@ -33,13 +33,14 @@ export const OpenBills = ({ bills, ticked, onTick }: OpenBillsProps) => (
 )
 
 interface PaymentMethodProps {
-  form: Pick<Answer<'bills', 'paymentForm'>, 'methods' | 'credit' | 'handsCashOver'>
+  form: Pick<Answer<'bills', 'paymentForm'>, 'methods' | 'credits' | 'handsCashOver'>
   value: BillPaymentMethod
   onChange: (method: BillPaymentMethod) => void
 }
 
 export function PaymentMethod({ form, value, onChange }: PaymentMethodProps) {
-  const { methods, credit, handsCashOver } = form
+  const { methods, credits, handsCashOver } = form
+  const credit = credits.reduce((sum, { amount }) => sum + amount, 0)
   const onlyCash = methods.every(method => method === 'CASH')
   const labelOf = (method: BillPaymentMethod) =>
     method === 'SALDO' ? `Saldo ${formatRupiah(credit)}` : billPaymentMethodLabel(method)

@@ -12,7 +12,8 @@ import { Heading, Text } from '../../../page/layout/text'
 import { showInfoSnackbar, useUndoBar } from '../../../page/messages/messages'
 import { SaveHint } from '../../../page/rows/notice-card'
 import { formatRupiah } from '../../../shared/money'
-import type { MonthsAheadQuote } from '../answers/payment-form'
+import type { MonthsAheadQuote, PayerCredit } from '../answers/payment-form'
+import type { KitInvoice } from '../kit-invoices'
 import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
@@ -28,7 +29,7 @@ interface PaymentFormProps {
  * one that saves.
  */
 export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFormProps) {
-  const { memberId, payer, payerWord, bills, methods, credit, monthsAhead } = form
+  const { memberId, payer, payerWord, bills, methods, credits, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const [ticked, setTicked] = useState(() =>
     bills.filter(({ id, isOwed }) => (invoiceId ? id === invoiceId : isOwed)).map(({ id }) => id),
@@ -43,7 +44,9 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const ahead = monthsAhead.find(quote => quote.months === months)
   const total = chosen.reduce((sum, { rest }) => sum + rest, ahead?.total ?? 0)
   const amount = typedAmount ?? total
-  const isShort = method === 'SALDO' && amount > credit
+  const isFromCredit = method === 'SALDO'
+  const fromCredit = payableFromCredit(credits, chosen, ahead?.total ?? 0)
+  const isTooMuch = isFromCredit && total > 0 && amount > fromCredit
 
   const tick = (id: string, isTicked: boolean) => {
     setTicked(isTicked ? [...ticked, id] : ticked.filter(other => other !== id))
@@ -56,7 +59,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const save = useOneAtATime(async () => {
     if (amount <= 0 || (chosen.length === 0 && months === 0))
       return showInfoSnackbar('Pilih tagihan dan isi jumlah')
-    if (!(await guardMoneyInShift())) return
+    if (!isFromCredit && !(await guardMoneyInShift())) return
     const end = await holdBack(`Menyimpan ${formatRupiah(amount)}…`, 'pay-undo')
     // Also for whoever left the page meanwhile: the money in hand isn't in the books.
     if (end !== 'elapsed') return showInfoSnackbar('Dibatalkan, belum ada yang disimpan')
@@ -70,13 +73,14 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
       testId="pay-form"
       bottom={
         <>
-          {isShort && (
+          {isTooMuch && (
             <SaveHint testId="pay-short">
-              Saldo {payerWord.toLowerCase()} hanya {formatRupiah(credit)}. Kurangi jumlahnya, atau pilih cara
-              bayar lain.
+              {fromCredit > 0
+                ? `Dari saldo hanya bisa dibayar ${formatRupiah(fromCredit)}. Kurangi jumlahnya, atau pilih cara bayar lain.`
+                : 'Saldo ini bukan milik yang ditagih. Pilih tagihan atau cara bayar lain.'}
             </SaveHint>
           )}
-          {!isShort && amount > total && (
+          {!isFromCredit && amount > total && (
             <SaveHint testId="pay-hint">
               Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {payerWord.toLowerCase()}.
             </SaveHint>
@@ -86,7 +90,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
             icon={<SaveIcon />}
             onClick={() => save()}
             busy={save.busy}
-            disabled={isShort || (bills.length === 0 && months === 0)}
+            disabled={isTooMuch || (bills.length === 0 && months === 0)}
             testId="pay-save"
           >
             {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
@@ -119,3 +123,15 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
     </PageFrame>
   )
 }
+
+/** Credit pays no more than what is asked of whoever has it. */
+const payableFromCredit = (
+  credits: readonly PayerCredit[],
+  chosen: readonly KitInvoice[],
+  ahead: number,
+): number =>
+  credits.reduce((sum, { amount, billIds, paysAhead }) => {
+    const own = chosen.filter(({ id }) => billIds.includes(id))
+    const asked = own.reduce((rests, { rest }) => rests + rest, paysAhead ? ahead : 0)
+    return sum + Math.min(amount, asked)
+  }, 0)
