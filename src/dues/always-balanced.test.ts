@@ -10,15 +10,21 @@ import { closeOwnShift } from '../cash/shift-close'
 import { findOpenStaffShift, openShift } from '../cash/shifts'
 import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne } from '../core/database'
 import type { Row } from '../core/schema/rows'
+import type { ServiceContext } from '../core/service-context'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
+import { customerCreditBalance } from '../customers/credit'
+import { inTheseBooks } from '../group/group-kind'
 import { refundSale } from '../sales/corrections/refund'
 import { voidSale } from '../sales/corrections/void'
 import { runVivovSetup } from '../setup/first-setup'
 import { newInvalidError, unlessRefused } from '../shared/errors'
 import { addMonthsToKey } from '../shared/periods'
+import { aTable } from '../testing/files'
 import { aGroup, moveClock, PIN } from '../testing/group'
+import { anIssuedBill } from '../testing/issued-bill'
 import { aLinkRequest } from '../testing/link-requests'
 import { randomNumbers } from '../testing/random'
+import { createArisanGroup, otherGroupLocation, switchGroupLocation } from './arisan/arisan-group'
 import { applyCreditToInvoices, issueReadyBills } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from './cashbook/boxes/box-counts'
@@ -43,6 +49,8 @@ import { computeVivovBalances } from './ledger/balances'
 import { listCashBookEntries } from './ledger/cash-book'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './ledger/funds'
 import { movedSums, recountMovedSums } from './ledger/kept-sums'
+import { importMembers } from './members/import/member-import'
+import { updateVivovMember } from './members/update-member'
 
 const STEPS = 500
 
@@ -60,6 +68,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     houses: [{ block: 'A', first: 1, last: 4 }],
     startMonth: '2025-01',
   })
+  const arisan = anArisanGroupOfTheSamePeople(owner)
   const funds = listActiveFunds(db).map(({ id }) => id)
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
   const [box] = accounts
@@ -68,6 +77,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R>(sql: string, values?: string[]): R => oneOf(queryAll<R>(db, sql, values)) ?? ({} as R)
+  const anyHouse = () => anyRow<Row<'vivov_members'>>("SELECT * FROM vivov_members WHERE kind = 'RUMAH'")
 
   /** What really lies in each officer's pocket and at the bank: kept apart from the books. */
   const real = { owner: 0, treasurer: 0, collector: 0, bank: 0 }
@@ -90,6 +100,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     return queryOne(db, open, [user_id, at]) ? placeOf(user_id) : 'owner'
   }
 
+  const billsOfHouses = `SELECT id FROM bill_invoices WHERE ${inTheseBooks(db, 'location_id')}`
   let month = '2024-12'
   let step = 0
   let repeatLast = () => {}
@@ -103,7 +114,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       applyCreditToInvoices(owner, issueReadyInvoices(owner, generateDueDuesInvoices(owner)))
     },
     pay() {
-      const member = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
+      const member = anyHouse()
       const open = queryAll<{ id: string }>(
         db,
         "SELECT id FROM bill_invoices WHERE schedule_id = ? AND status IN ('ISSUED', 'PART') ORDER BY period",
@@ -123,7 +134,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       if (payment.method !== 'SALDO') real[placeOfCash(payment.method, name)] += payment.amount
     },
     cancelPayment() {
-      const payment = anyRow<BillPayment>('SELECT * FROM bill_payments')
+      const payment = anyRow<BillPayment>(
+        `SELECT * FROM bill_payments WHERE invoice_id IN (${billsOfHouses})`,
+      )
       const amount = payment.method === 'SALDO' ? 0 : payment.amount_idr
       give(placeOfCash(payment.method, holderOf(payment)), amount, () =>
         cancelBillPayment(owner, payment.id, 'salah catat'),
@@ -134,7 +147,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
         { kind: 'FEE', code: 'FEE:manual', amountIdr: upTo(9) * 1000 },
         { kind: 'DISCOUNT', code: 'DISCOUNT', amountIdr: upTo(40) * -1000 },
       ])
-      const bill = anyRow<{ id: string }>("SELECT id FROM bill_invoices WHERE status <> 'PAID'")
+      const bill = anyRow<{ id: string }>(`${billsOfHouses} AND status <> 'PAID'`)
       addInvoiceLine(treasurer, bill.id, { ...line, label: 'tambahan', note: '' })
     },
     removeLine() {
@@ -225,7 +238,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       )
     },
     startCampaign() {
-      const { class_id } = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
+      const { class_id } = anyHouse()
       createCampaign(treasurer, {
         name: 'Vivov HUT RI',
         purpose: 'Untuk lomba',
@@ -248,14 +261,14 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
         key: `step-${step}`,
         amount: upTo(50_000),
         method: oneOf(['CASH', 'TRANSFER']),
-        memberId: oneOf([null, anyRow<{ id: string }>('SELECT id FROM vivov_members').id]),
+        memberId: oneOf([null, anyHouse().id]),
       }
       recordCampaignDonation(treasurer, gift)
       repeatLast = () => recordCampaignDonation(treasurer, { ...gift, amount: 1 })
       real[placeOfCash(gift.method, 'treasurer')] += gift.amount
     },
     acceptProof() {
-      const member = anyRow<Row<'vivov_members'>>('SELECT * FROM vivov_members')
+      const member = anyHouse()
       const newest = 'SELECT id FROM bill_invoices WHERE schedule_id = ? ORDER BY due_on DESC LIMIT 3'
       const invoiceIds = queryAll<{ id: string }>(db, newest, [member.schedule_id]).map(({ id }) => id)
       const id = `step-${step}`
@@ -270,7 +283,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     },
     grantRelief() {
       const id = requestVivovRelief(treasurer, {
-        memberId: anyRow<{ id: string }>('SELECT id FROM vivov_members').id,
+        memberId: anyHouse().id,
         feeCode: oneOf(Object.keys(prices)),
         form: oneOf(['FREE', 'AMOUNT', 'PERCENT'] as const),
         amount: upTo(40_000),
@@ -310,6 +323,25 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       real.collector = 0
       if (random() < 0.5) openShift(collector, 300_000)
     },
+    /** Its money lies apart, also when a payer has left some with both groups. */
+    visitArisan() {
+      arisan.inItsBooks(() => {
+        const memberId = oneOf(arisan.memberIds)
+        const bill = anIssuedBill(owner, memberId, { period: `X:${step}`, amount: upTo(60) * 1000 })
+        const payment = { invoiceIds: [bill], amount: upTo(120) * 1000, method: oneOf(['CASH', 'SALDO']) }
+        const [paid] = unlessRefused(() => payMemberInvoices(owner, { ...payment, key: `step-${step}` }), [])
+        if (paid && payment.method === 'CASH') arisan.money += payment.amount
+        if (paid && random() < 0.2)
+          arisan.money -= unlessRefused(() => {
+            cancelBillPayment(owner, paid.paymentId, 'salah catat')
+            return payment.method === 'CASH' ? payment.amount : 0
+          }, 0)
+        const { total, funds } = computeVivovBalances(db)
+        arisan.deposits = funds.find(({ id }) => id === TITIPAN)?.balance ?? 0
+        expect(total, `step ${step}, arisan`).toBe(arisan.money)
+        expect(creditOfAll(owner), `step ${step}, arisan`).toBeLessThanOrEqual(arisan.deposits)
+      })
+    },
     countShift() {
       const name = oneOf(['owner', 'treasurer'] as const)
       closeOwnShift(officers[name], real[name])
@@ -341,18 +373,18 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       onAccounts: [money - real.bank, real.bank],
       inFunds: money,
       carried: real.collector,
-      deposits: bills.credit,
+      deposits: bills.credit - arisan.deposits,
       received: bills.paid + bills.credit,
       overpaid: 0,
     })
   }
 
   const names = Object.keys(acts) as (keyof typeof acts)[]
-  const mostlyPayments = [...names, 'pay', 'pay', 'pay', 'pay', 'cancelPayment'] as const
+  const often = ['pay', 'pay', 'pay', 'pay', 'cancelPayment', 'approve', 'approve'] as const
   const done = new Set<string>()
   acts.issueNextMonth()
   for (; step < STEPS; step++) {
-    const name = oneOf(mostlyPayments)
+    const name = oneOf([...names, ...often])
     const where = `step ${step}, ${name}`
     if (unlessRefused(() => acts[name]() ?? true, false)) done.add(name)
     expectBalanced(where)
@@ -366,6 +398,38 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     expectSumsOfEntries(db, day)
   expectKeptSumsToFollow(db, random)
 })
+
+/** The houses' residents with phone numbers, who are the members of an arisan group too. */
+function anArisanGroupOfTheSamePeople(owner: ServiceContext) {
+  const { db } = owner
+  const houses = queryAll<{ id: string }>(db, 'SELECT id FROM vivov_members')
+  const people = houses.map((_, place) => ({ name: `Ibu ${'ABCD'[place]}`, phone: `08123456780${place}` }))
+  for (const [place, { id }] of houses.entries()) updateVivovMember(owner, id, people[place])
+  const location = createArisanGroup(owner, 'Arisan PKK')
+  const inItsBooks = <R>(act: () => R): R => {
+    switchGroupLocation(db, location)
+    try {
+      return act()
+    } finally {
+      switchGroupLocation(db, otherGroupLocation(db)!.id)
+    }
+  }
+  const list = aTable('nama;hp', ...people.map(({ name, phone }) => `${name};${phone}`))
+  return {
+    money: 0,
+    /** Of it, what payers have left over. */
+    deposits: 0,
+    inItsBooks,
+    memberIds: inItsBooks(() => importMembers(owner, list)),
+  }
+}
+
+/** What payers could use in the books that are open. */
+const creditOfAll = (context: ServiceContext): number =>
+  queryAll<{ id: string }>(context.db, 'SELECT id FROM customers WHERE merged_into IS NULL').reduce(
+    (sum, { id }) => sum + customerCreditBalance(context, id),
+    0,
+  )
 
 /** The cash book entry by entry comes to the same as the balances. */
 function expectSumsOfEntries(db: AppDatabase, day: string): void {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { requireBillInvoice } from '../../billing/invoices'
-import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { settleInvoice } from '../../billing/settle-invoice'
 import { insertRow, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
@@ -9,6 +8,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { applyImport } from '../../documents/imports/run'
 import { aTable } from '../../testing/files'
 import { aGroup, type TestGroup } from '../../testing/group'
+import { anIssuedBill } from '../../testing/issued-bill'
 import { createArisanGroup, switchGroupLocation } from '../arisan/arisan-group'
 import { refundSaleFromFunds } from '../cashbook/sale-returns'
 import { createCampaign } from '../community/campaigns/create-campaign'
@@ -17,7 +17,6 @@ import { computeVivovBalances } from '../ledger/balances'
 import { TITIPAN } from '../ledger/funds'
 import { importMembers } from '../members/import/member-import'
 import { payerImporter } from '../members/import/payer-importer'
-import { issueBill } from './issue-bills'
 import { payMemberInvoices } from './pay-member-invoices'
 
 const ANI = 'Ani;0812345678'
@@ -36,23 +35,13 @@ function anisBooks({ context, db, ask }: TestGroup, location: string, oldDeposit
     return act(context)
   }
   const [memberId] = inThese(() => importMembers(context, aTable('nama;hp;titipan', `${ANI};${oldDeposit}`)))
-  const { schedule_id } = queryOne<Row<'vivov_members'>>(db, 'SELECT * FROM vivov_members WHERE id = ?', [
-    memberId,
-  ])!
   let bills = 0
   return {
     db,
     memberId,
     inThese,
-    /** An issued bill, which takes what credit there is. */
-    bill: (amountIdr: number) =>
-      inThese(() => {
-        const lines = [{ kind: 'FEE', code: 'FEE:kas', label: 'Kas', amountIdr }]
-        const bill = { period: `X:${++bills}`, dueOn: '2025-01-10', lines }
-        const id = buildScheduleInvoice(context, schedule_id!, bill)!
-        issueBill(context, id)
-        return id
-      }),
+    bill: (amount: number) =>
+      inThese(() => anIssuedBill(context, memberId, { period: `X:${++bills}`, amount })),
     pay: (id: string, amount: number, method = 'CASH') =>
       inThese(() => payMemberInvoices(context, { invoiceIds: [id], amount, method, key: `${id} ${method}` })),
     /** What is offered of Ani's credit, and what the cash book keeps for the residents. */
