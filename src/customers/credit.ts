@@ -62,6 +62,10 @@ export const newInsufficientCreditError = (balance: number) =>
 export const customerCreditBalance = ({ db }: ServiceContext, customerId: string): number =>
   familyCredit(db, customerMergeIds(db, customerId))
 
+/** What of it can still be used. */
+export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
+  Math.max(customerCreditBalance(context, customerId), 0)
+
 /**
  * What a family has in the books that are open: only they hold its money. Credit of the main group once paid in the
  * arisan group too, and the other way round. So that it doesn't pay twice, nobody has more in one than in both together.
@@ -97,10 +101,6 @@ function locationsOfOldDeposits(db: AppDatabase, family: readonly string[]): Rec
     members.map(({ id, location_id }) => [oldDepositIds(id)('customer_credits'), location_id]),
   )
 }
-
-/** What of it can still be used. */
-export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
-  Math.max(customerCreditBalance(context, customerId), 0)
 
 /** The part of the credit that came from the given kinds of documents, never below zero. */
 export function sumCustomerCreditByRefTypes(

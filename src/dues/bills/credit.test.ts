@@ -5,7 +5,7 @@ import { settleInvoice } from '../../billing/settle-invoice'
 import { insertRow, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
-import { applyImport } from '../../documents/imports/run'
+import { applyImport, planImport } from '../../documents/imports/run'
 import { aTable } from '../../testing/files'
 import { aGroup, type TestGroup } from '../../testing/group'
 import { anIssuedBill } from '../../testing/issued-bill'
@@ -56,6 +56,8 @@ function anisBooks({ context, db, ask }: TestGroup, location: string, oldDeposit
 
 type Books = ReturnType<typeof anisBooks>
 
+const customersWith = (deposit: number) => aTable('nama;telepon;deposit', `${ANI};${deposit}`)
+
 const waysToCredit: Record<string, (books: Books) => unknown> = {
   'a bill paid too high': ({ bill, pay }) => pay(bill(30_000), 100_000),
   'a bill that another phone lowered': ({ bill, pay, inThese }) => {
@@ -76,7 +78,7 @@ const waysToCredit: Record<string, (books: Books) => unknown> = {
       refundSaleFromFunds(context, { ...refund, method: 'STORE_CREDIT' })
     }),
   'an old list of customers': ({ inThese }) =>
-    inThese(context => applyImport(context, payerImporter, aTable('nama;telepon;deposit', `${ANI};70000`))),
+    inThese(context => applyImport(context, payerImporter, customersWith(70_000))),
 }
 
 const oldList = 'an old list of members'
@@ -121,4 +123,13 @@ test('credit that had paid in the other group pays no second time, until that pa
 
   arisan.inThese(context => cancelBillPayment(context, paymentId, 'bukan uang arisan'))
   expect(await offered()).toEqual([50_000, 0])
+})
+
+test('a list of customers takes back nothing that lies with the other group', async () => {
+  const [main, arisan] = await aniInBothGroups()
+  main.inThese(context => applyImport(context, payerImporter, customersWith(70_000)))
+  const errorsOf = (deposit: number) =>
+    arisan.inThese(context => planImport(context, payerImporter, customersWith(deposit)).rows[0].errors)
+  expect(errorsOf(70_000)).toEqual([])
+  expect(errorsOf(0)).toEqual([expect.stringContaining('tidak bisa diubah ke Rp0 lewat impor')])
 })
