@@ -11,6 +11,19 @@ test('only one tab has the books, and another can take them over', async ({ page
   await expect(page.getByText('Aplikasi sudah terbuka di tab lain')).toBeVisible()
 })
 
+test('a phone that is slow to answer whether another tab has the books opens them', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { request } = LockManager.prototype
+    LockManager.prototype.request = function (...args: unknown[]) {
+      const answer = Reflect.apply(request, this, args)
+      for (const end = performance.now() + 1500; performance.now() < end; );
+      return answer
+    }
+  })
+  await page.goto('/')
+  await expect(page.getByTestId('welcome-create')).toBeVisible()
+})
+
 test('a browser killed right after a save has it when it opens again', async ({ phone }) => {
   let page = await phone.open()
   await createGroup(page)
