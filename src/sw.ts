@@ -1,4 +1,4 @@
-import { createHandlerBoundToURL, type PrecacheEntry, precacheAndRoute } from 'workbox-precaching'
+import { addPlugins, createHandlerBoundToURL, type PrecacheEntry, precacheAndRoute } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import type { TakeOverRequest } from './platform/new-version'
 import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-messages'
@@ -10,7 +10,14 @@ import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-message
 
 declare const self: ServiceWorkerGlobalScope & { __WB_MANIFEST: PrecacheEntry[] }
 
-precacheAndRoute(self.__WB_MANIFEST)
+const files: PrecacheEntry[] = self.__WB_MANIFEST
+addPlugins([
+  {
+    cacheWillUpdate: async ({ request, response }) =>
+      response.ok && (!request.url.endsWith('.html') || (await isOfThisVersion(response))) ? response : null,
+  },
+])
+precacheAndRoute(files)
 // The program's own address with any query; other pages of the site are none of its business.
 const ownAddress = new RegExp(`^${new URL('.', self.location.href).pathname.replace(/\W/g, '\\$&')}(\\?|$)`)
 registerRoute(new NavigationRoute(createHandlerBoundToURL('index.html'), { allowlist: [ownAddress] }))
@@ -25,6 +32,19 @@ self.addEventListener('message', ({ data, ports }) => {
   if (isNewEnough) self.skipWaiting()
   ports[0].postMessage(isNewEnough)
 })
+
+/**
+ * While a new version is uploaded, a host can give this file beside the page of the version before. Kept, that page
+ * would stay empty for good, as its scripts are gone. Refused, it ends the installation: the old version goes on, and
+ * the next visit tries again.
+ */
+async function isOfThisVersion(page: Response): Promise<boolean> {
+  const addressOf = (name: string) => new URL(name, self.location.href).href
+  const named = (await page.clone().text()).match(/[^"'=\s]*assets\/[\w.-]+/g) ?? []
+  // What a host adds to its pages lies elsewhere, and is none of our business.
+  const scripts = named.map(addressOf).filter(address => address.startsWith(addressOf('assets/')))
+  return scripts.length > 0 && scripts.every(script => files.some(({ url }) => addressOf(url) === script))
+}
 
 self.addEventListener('push', event => event.waitUntil(deliver(event.data?.json() ?? {})))
 
