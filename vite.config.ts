@@ -5,7 +5,7 @@ import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
 import { icons, seedColours } from './scripts/look-plugins.mjs'
 import { regionsFile } from './scripts/regions-file.mjs'
-import { nextBuildNumber, release } from './scripts/release.ts'
+import { channels, nextBuildNumber, release } from './scripts/release.ts'
 
 // Tests run where the groups live: a day that begins at midnight there is still yesterday in UTC.
 if (process.env.VITEST) process.env.TZ = 'Asia/Jakarta'
@@ -39,7 +39,7 @@ const offline = VitePWA({
     rollupFormat: 'iife',
     globPatterns: ['**/*.{html,js,css,wasm,svg,png,json}'],
     globIgnores: [
-      'stable/**', // the update feed must come from the site
+      ...channels.map(channel => `${channel}/**`), // the update feed must come from the site
       '**/sqlite3-opfs-async-proxy*', // belongs to a storage that is not used
     ],
   },

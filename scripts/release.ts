@@ -5,7 +5,20 @@ import project from '../package.json' with { type: 'json' }
 
 const { version } = project
 const PACKAGE_ID = 'com.lumeka.vivov'
-const FOLDER = 'stable'
+/** Whoever chose "Beta" must not miss a version, so both channels get the same feed. */
+export const channels = ['stable', 'beta']
+
+const address = /^(https:\/\/|http:\/\/(localhost|127\.0\.0\.1)\b|$)/
+
+/** A phone takes a wrong one without a word, and then offers no update for ever, or leads nowhere. */
+const rules: [setting: string, holds: RegExp, says: string][] = [
+  ['VITE_BUILD_NUMBER', /^[1-9]\d{0,14}$/, 'a whole number from 1'],
+  ['VITE_MIN_VERSION', /^(\d+(\.\d+){0,3})?$/, 'a version such as 1.2.3'],
+  ['VITE_DOWNLOAD_BASE_ADDRESS', address, 'an address with https://'],
+  ['VITE_WEBSITE_ADDRESS', address, 'an address with https://'],
+  ['VITE_API_BASE_ADDRESS', new RegExp(`${address.source}|^/$`), 'an address with https://, or "/"'],
+  ['VITE_SUPPORT_WHATSAPP', /^([1-9]\d{7,14})?$/, 'digits with the country code, without "+"'],
+]
 
 /** Counts up with every build, so that a rebuild of the same version reaches the phones too. */
 export const nextBuildNumber = (): string => String(Math.floor((Date.now() - Date.UTC(2025, 0)) / 1000))
@@ -19,6 +32,9 @@ export function release(): Plugin {
     enforce: 'post',
     configResolved({ env }) {
       settings = env
+      for (const [setting, holds, says] of rules)
+        if (!holds.test(env[setting] ?? ''))
+          throw new Error(`${setting} must be ${says}, not "${env[setting]}"`)
     },
     generateBundle(_, bundle) {
       const versionCode = Number(settings.VITE_BUILD_NUMBER)
@@ -44,12 +60,12 @@ export function release(): Plugin {
         notes: settings.VITE_RELEASE_NOTES ?? '',
         files: [file],
       }
-      this.emitFile({ type: 'asset', fileName: `${FOLDER}/${name}`, source: description })
-      this.emitFile({
-        type: 'asset',
-        fileName: `${FOLDER}/latest.json`,
-        source: JSON.stringify(feed, null, 2),
-      })
+      for (const channel of channels)
+        for (const [fileName, source] of [
+          [name, description],
+          ['latest.json', JSON.stringify(feed, null, 2)],
+        ])
+          this.emitFile({ type: 'asset', fileName: `${channel}/${fileName}`, source })
     },
   }
 }
