@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { owner, signIn, submitNewGroup } from './steps'
+import { createGroup, owner, pickFile, setUpHouses, signIn, submitNewGroup } from './steps'
 
 test.use({ serviceWorkers: 'block' }) // a first visit, on which nothing has been kept yet
 
@@ -28,6 +28,10 @@ for (const [refusal, sentence] of [
       const refuse = `navigator.storage.getDirectory = () => Promise.reject(new DOMException('No.', '${refusal}'));`
       await route.fulfill({ response, body: refuse + (await response.text()) })
     })
+    if (refusal === 'SecurityError')
+      await page.addInitScript(() => {
+        LockManager.prototype.request = () => Promise.reject(new DOMException('No.', 'SecurityError'))
+      })
     await page.goto('/')
     await expect(page.getByText(sentence)).toBeVisible()
   })
@@ -43,4 +47,21 @@ test('pages that the network kept back come with another try, which loads the pr
   await page.unroute(homePages)
   await page.getByRole('button', { name: 'Coba lagi' }).click()
   await signIn(page, owner.username, owner.pin)
+})
+
+test("a browser that doesn't tell that the picker was left still takes a photo afterwards", async ({
+  page,
+}) => {
+  await page.addInitScript('delete HTMLElement.prototype.popover') // what tells such a browser
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('home-expense').click()
+  const camera = page.getByTestId('expense-camera')
+  const picker = page.waitForEvent('filechooser')
+  await camera.click()
+  await picker
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await camera.click({ force: true })
+  await pickFile(page, 'expense-camera', 'public/icon-192.png')
+  await expect(page.getByTestId('expense-photo')).toBeVisible()
 })

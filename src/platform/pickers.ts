@@ -18,8 +18,15 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
     }
     input.addEventListener('change', end)
     input.addEventListener('cancel', end)
+    if (!('popover' in input)) endWithNextTap(end)
     input.hidden = true
     document.body.append(input) // some browsers forget an input that stands nowhere
     input.click()
   })
+}
+
+/** Chrome before 113 doesn't tell that the picker was left: whoever is back on the page and taps there has left it. */
+function endWithNextTap(end: () => void): void {
+  const once = { once: true, capture: true }
+  window.addEventListener('focus', () => window.addEventListener('pointerdown', end, once), once)
 }
