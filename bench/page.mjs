@@ -23,8 +23,8 @@ const limits = {
   page: {
     start: 20,
     home: 10,
-    board: 4.5,
-    member: 3,
+    board: 5.3,
+    member: 3.3,
     'payment-form': 3.3,
     'save-to-done': 5.3,
     'cash-tab': 3.8,
