@@ -11,6 +11,25 @@ test('only one tab has the books, and another can take them over', async ({ page
   await expect(page.getByText('Aplikasi sudah terbuka di tab lain')).toBeVisible()
 })
 
+test('long work that another tab cut off is over when the first one takes the books back', async ({
+  page,
+  context,
+}) => {
+  await page.goto('/')
+  await expect(page.getByTestId('vivov-sample-open')).toBeVisible()
+  const second = await context.newPage()
+  await second.goto('/')
+  const takeOver = (tab: Page) => tab.getByRole('button', { name: 'Pakai di sini' }).click()
+  await expect(second.getByRole('button', { name: 'Pakai di sini' })).toBeVisible()
+  await page.getByTestId('vivov-sample-open').click()
+  await expect(page.getByRole('dialog', { name: 'Sedang dikerjakan' })).toBeVisible()
+  await takeOver(second)
+  await expect(second.getByTestId('vivov-sample-open')).toBeVisible()
+  await takeOver(page)
+  await page.getByTestId('vivov-sample-open').click()
+  await expect(page.getByTestId('vivov-sample-ribbon')).toBeVisible()
+})
+
 test('a phone that is slow to answer whether another tab has the books opens them', async ({ page }) => {
   await page.addInitScript(() => {
     const { request } = LockManager.prototype

@@ -1,7 +1,7 @@
 import type { Failure, FromWorker, PageFault, Question, ToWorker } from '../app/messages'
 import { whenWorkerEnds } from '../platform/worker-life'
 import { AppError } from '../shared/errors'
-import { endProgress, showProgress } from './progress'
+import { endProgress, forgetProgress, showProgress } from './progress'
 
 interface Waiting {
   resolve: (answer: unknown) => void
@@ -30,6 +30,7 @@ export const reportFault = (fault: PageFault): void => current?.recordFault(faul
 
 /** `name` is the worker's: by it the page learns when the system ends the worker. */
 export function openLine(worker: Worker, name: string, events: Events): void {
+  forgetProgress()
   current = connectWorker(worker, name, events)
 }
 

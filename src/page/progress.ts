@@ -17,6 +17,9 @@ export function endProgress(id: number): void {
   if (running?.id === id) set(undefined)
 }
 
+/** A worker that was ended leaves its question without an answer, and the next one can't give it. */
+export const forgetProgress = (): void => set(undefined)
+
 const watch = (watcher: () => void) => {
   watchers.add(watcher)
   return () => watchers.delete(watcher)
