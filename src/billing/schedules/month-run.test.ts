@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { queryAll, updateRows } from '../../core/database'
+import { execute, queryAll, updateRows } from '../../core/database'
 import { pendingOutboxCount, setSyncFlag } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
 import { aBilledHouse } from '../../testing/billed-house'
@@ -45,6 +45,21 @@ test('a run that changes nothing sends nothing to the other phones', async () =>
   setSyncFlag(db, 'enabled', '1')
   expect(runBillSchedule(context, 's1', '2024-04-06')).toEqual([march, april])
   expect(pendingOutboxCount(db)).toBe(0)
+})
+
+test("one house's damaged terms cost the others no bill, and are reported", async () => {
+  const { context, db } = await aGroup()
+  for (const scheduleId of ['a', 'b', 'c'])
+    aBilledHouse(context, { ...c12, code: scheduleId, scheduleId, fees: { keamanan: 50_000 } })
+  execute(
+    db,
+    "UPDATE bill_schedule_terms SET terms_json = replace(terms_json, 'rent', 'r?nt') WHERE schedule_id = 'b'",
+  )
+  expect(() => generateDueDuesInvoices(context)).toThrow(TypeError)
+  expect(queryAll(db, 'SELECT DISTINCT schedule_id AS id FROM bill_invoices ORDER BY id')).toEqual([
+    { id: 'a' },
+    { id: 'c' },
+  ])
 })
 
 test('drafts follow their terms until they are issued', async () => {

@@ -4,7 +4,7 @@ import { inSlices } from '../../core/slices'
 import { todayKeyInZone } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
-import { unlessRefused } from '../../shared/errors'
+import { AppError, unlessRefused } from '../../shared/errors'
 import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
 import { type BillInvoice, listInvoiceLines, recomputeInvoiceTotals, requireBillInvoice } from '../invoices'
 import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
@@ -31,12 +31,38 @@ function* runDuesSchedules(context: ServiceContext): Generator<string[]> {
   const { db } = context
   if (!hasPermission(context, 'services.operate')) return
   const today = todayKeyInZone(db)
-  const schedules = queryAll<{ id: string }>(
-    db,
-    "SELECT id FROM bill_schedules WHERE app = 'VIVOV' AND status = 'ACTIVE' AND deleted_at IS NULL",
-  )
-  for (const { id } of schedules) yield unlessRefused(() => runBillSchedule(context, id, today), [])
+  let fault: unknown
+  for (const { id } of listActiveSchedules(db)) {
+    let drafts: string[] = []
+    try {
+      drafts = unlessRefused(() => runBillSchedule(context, id, today), [])
+    } catch (error) {
+      if (error instanceof AppError) throw error // the device is full
+      fault ??= error // one payer's damaged terms must not cost the group all other bills
+    }
+    yield drafts
+  }
+  if (fault) throw fault
 }
+
+/** How many payers get no bills because their terms are damaged. Writes nothing. */
+export function countUnbillableSchedules(db: AppDatabase): number {
+  const today = todayKeyInZone(db)
+  return listActiveSchedules(db).filter(schedule => {
+    try {
+      planBills(db, schedule, today)
+      return false
+    } catch (error) {
+      return !(error instanceof AppError)
+    }
+  }).length
+}
+
+const listActiveSchedules = (db: AppDatabase): BillSchedule[] =>
+  queryAll(
+    db,
+    "SELECT * FROM bill_schedules WHERE app = 'VIVOV' AND status = 'ACTIVE' AND deleted_at IS NULL",
+  )
 
 /**
  * Writes one payer's drafts anew, after each change of what is billed: nobody may issue a draft by terms that are gone. It
@@ -57,24 +83,26 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
  * terms. Answers the ids of the bills that are still drafts, in the order of their periods.
  */
 function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): string[] {
-  const { makePlanner } = requireBillingApp(schedule.app)
   if (schedule.status !== 'ACTIVE') return []
-  const horizon = addDaysToKey(today, HORIZON_DAYS)
-  const stored = storedPeriods(db, schedule.id)
-  const plan = planScheduleInvoices(
-    makePlanner(db, schedule),
-    loadScheduleTermsHistory(db, schedule.id),
-    horizon,
-    stored.issued,
-  )
-  if (plan.error) throw newFixedDayContractError()
-  const drafted = new Set(stored.drafts.map(({ period }) => period))
+  const { invoices, drafts, horizon } = planBills(db, schedule, today)
+  const drafted = new Set(drafts.map(({ period }) => period))
   return inTransaction(db, () => {
-    clearUnplannedDrafts(db, plan.invoices, stored.drafts, horizon)
-    return plan.invoices
+    clearUnplannedDrafts(db, invoices, drafts, horizon)
+    return invoices
       .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
       .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
   })
+}
+
+/** The bills to come by the present terms, with the drafts of earlier runs. */
+function planBills(db: AppDatabase, schedule: BillSchedule, today: string) {
+  const { makePlanner } = requireBillingApp(schedule.app)
+  const horizon = addDaysToKey(today, HORIZON_DAYS)
+  const { issued, drafts } = storedPeriods(db, schedule.id)
+  const history = loadScheduleTermsHistory(db, schedule.id)
+  const { invoices, error } = planScheduleInvoices(makePlanner(db, schedule), history, horizon, issued)
+  if (error) throw newFixedDayContractError()
+  return { invoices, drafts, horizon }
 }
 
 type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from'>
