@@ -15,9 +15,10 @@ import type { SyncService } from './sync-service'
 export interface EnvHost {
   /**
    * Ends this environment with its jobs and session, changes something while its books are closed, and goes on with a
-   * new one. When the books don't open after the change, it is taken back. A failure leaves the officer signed in.
+   * new one. When the books don't open after the change, it is taken back. A failure leaves the officer signed in;
+   * `whenBack` runs once the books of before are open again.
    */
-  reopen(change: () => void, takeBack?: () => void): Promise<void>
+  reopen(change: () => void, takeBack?: () => void, whenBack?: () => void): Promise<void>
   /** For what screens show and no row holds: the page asks again. */
   tellChanged(): void
 }

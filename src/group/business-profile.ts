@@ -2,6 +2,7 @@ import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryOne, updateRows } from '../core/database'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
+import { isJoining } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { AppError, newInvalidError } from '../shared/errors'
 import { isWholeBetween } from '../shared/numbers'
@@ -13,6 +14,9 @@ export type BusinessProfile = Row<'business_profile'>
 /** Whether these books belong to a group already. */
 export const hasBusinessProfile = (db: AppDatabase): boolean =>
   queryOne(db, 'SELECT id FROM business_profile LIMIT 1') !== undefined
+
+/** Whether officers can work in these books. While they still arrive from another phone they may lack them. */
+export const holdsGroup = (db: AppDatabase): boolean => hasBusinessProfile(db) && !isJoining(db)
 
 export function requireBusinessProfile(db: AppDatabase): BusinessProfile {
   const profile = queryOne<BusinessProfile>(db, 'SELECT * FROM business_profile ORDER BY created_at LIMIT 1')

@@ -23,11 +23,9 @@ export interface CopyStore {
   get(name: string): Uint8Array | undefined
   /** The copies whose name begins so, by name. */
   list(prefix?: string): StoredCopy[]
+  /** Also on a full device. */
   delete(name: string): void
-  /**
-   * When the daily work has no room, deletes as many of these copies as that takes, the first by name first; answers
-   * how many.
-   */
+  /** When the daily work has no room, deletes as many of these copies as that takes, the first first; answers how many. */
   makeRoom(names: readonly string[]): Promise<number>
 }
 
@@ -128,16 +126,21 @@ export function createCopyStore(
         .map(({ name, size }) => ({ name, size })),
     delete(name) {
       const path = pathOf(name)
-      if (path) pool.unlink(path) // first: on a full device the catalogue needs the room
-      remove.run([name])
+      if (path) pool.unlink(path)
+      try {
+        remove.run([name])
+      } catch {
+        // On a full device the catalogue can't write. It takes no notice of a row without a file.
+      }
     },
     async makeRoom(names) {
       let deleted = 0
       if (!hasSpareRoom()) {
+        const known = new Map(entries().map(entry => [entry.name, entry]))
         let freed = 0
-        for (const { path, size } of entries().filter(({ name }) => names.includes(name))) {
+        for (const { path, size } of names.flatMap(name => known.get(name) ?? [])) {
           if (freed >= ROOM_TO_MAKE) break
-          pool.unlink(path) // the catalogue can't write now, and takes no notice of a row without a file
+          pool.unlink(path) // as above, the row stays
           freed += size
           deleted++
         }

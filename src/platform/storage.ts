@@ -43,6 +43,9 @@ export interface DeviceStorage {
 const DEVICE_FILE = 'device.db'
 /** A database has whole ones. */
 const SECTOR = 512
+/** Where a database names the encoding of its texts, and UTF-8 there: the only one that the engine knows. */
+const ENCODING_AT = 56
+const UTF_8 = 1
 
 export async function openStorage(sqlite: Sqlite3Static, name = 'lumeka'): Promise<DeviceStorage> {
   return createStorage(sqlite, await openPool(sqlite, name))
@@ -129,6 +132,8 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
   function importBytes(name: string, bytes: Uint8Array): void {
     if (!isDatabaseFile(bytes)) throw new SqliteError(NOT_A_DATABASE, 'file is not a database')
     if (bytes.length % SECTOR > 0) throw new SqliteError(CORRUPT, 'file is cut off')
+    // It reads the texts of a file that names another one all the same, but could never copy it again.
+    new DataView(bytes.buffer, bytes.byteOffset).setUint32(ENCODING_AT, UTF_8)
     remove(name)
     // Takes the place first, so that what a full disk leaves behind can be removed by its name.
     open(name).close()
@@ -155,10 +160,16 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     requireClosed(name)
     requireClosed(source)
     requireExisting(source)
-    const target = new pool.OpfsSAHPoolDb(pathOf(name))
-    const from = new pool.OpfsSAHPoolDb(pathOf(source))
+    const opened: { close(): void }[] = []
+    const openRaw = (path: string) => {
+      const db = new pool.OpfsSAHPoolDb(path)
+      opened.push(db)
+      db.exec('PRAGMA locking_mode = EXCLUSIVE')
+      return db
+    }
     try {
-      for (const db of [target, from]) db.exec('PRAGMA locking_mode = EXCLUSIVE')
+      const target = openRaw(pathOf(name))
+      const from = openRaw(pathOf(source))
       // The old journal kind lets the page size differ, and undoes a copy that was cut off.
       target.exec('PRAGMA journal_mode = DELETE')
       const { sqlite3_backup_init, sqlite3_backup_step, sqlite3_backup_finish } = sqlite.capi
@@ -166,9 +177,10 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
       sqlite3_backup_step(backup, -1)
       const code = sqlite3_backup_finish(backup)
       if (code !== 0) throw engineError(code, `cannot replace ${name}`)
+    } catch (error) {
+      throw error instanceof sqlite.SQLite3Error ? engineError(error.resultCode, error.message) : error
     } finally {
-      from.close()
-      target.close()
+      for (const db of opened) db.close()
     }
   }
 

@@ -1,7 +1,6 @@
 import type { AppEnv } from '../app/environment'
 import { needsBranchChoice } from '../core/device-location'
-import { isJoining } from '../core/sync-settings'
-import { hasBusinessProfile } from '../group/business-profile'
+import { holdsGroup } from '../group/business-profile'
 import { updateState } from '../maintenance/update/controller'
 
 export type FirstScreen = 'update' | 'welcome' | 'branch' | 'signIn' | 'home'
@@ -10,8 +9,7 @@ export type FirstScreen = 'update' | 'welcome' | 'branch' | 'signIn' | 'home'
 export function firstScreen(env: AppEnv): FirstScreen {
   const { db, session } = env
   if (updateState(env).blocked) return 'update'
-  // While the books still arrive from another phone there may be a profile, but not yet its officers.
-  if (!hasBusinessProfile(db) || isJoining(db)) return 'welcome'
+  if (!holdsGroup(db)) return 'welcome'
   if (needsBranchChoice(db)) return 'branch'
   return session ? 'home' : 'signIn'
 }

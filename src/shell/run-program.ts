@@ -53,7 +53,7 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     }
   }
 
-  async function reopen(change: () => void, takeBack?: () => void): Promise<void> {
+  async function reopen(change: () => void, takeBack?: () => void, whenBack?: () => void): Promise<void> {
     const before = await running
     let failure: { error: unknown } | undefined
 
@@ -73,6 +73,7 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
       })
       .catch(stopProgram)
     await running
+    if (failure) whenBack?.()
     host.tellChanged()
     if (failure) throw failure.error
   }

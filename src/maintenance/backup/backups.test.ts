@@ -3,8 +3,8 @@ import { execute, queryAll } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
 import { getMeta, putMeta } from '../../core/settings'
 import { loadSyncSettings } from '../../core/sync-settings'
+import { leaveRoomFor } from '../../testing/full-device'
 import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
-import { SyncAccessHandle } from '../../testing/opfs'
 import {
   type Books,
   backupDatabase,
@@ -50,7 +50,7 @@ test('fourteen are kept, thirty after a safety copy, and always the new one', as
   expect(namesOf(env)).toHaveLength(30)
   await backUpOn(1) // the clock was set back
   expect(namesOf(env).map(name => Number(name.slice(13, 15)))).toEqual([
-    31, 30, 29, 28, 27, 26, 25, 24, 23, 22, 21, 20, 19, 1,
+    1, 31, 30, 29, 28, 27, 26, 25, 24, 23, 22, 21, 20, 19,
   ])
 })
 
@@ -66,29 +66,6 @@ test.each([
   runAutoBackupIfDue(env)
   expect(namesOf(env)).toEqual(due ? ['lumeka-20250110-090000-auto.sqlite'] : [])
 })
-
-/** A device on which files can grow by so many bytes in all. */
-function leaveRoomFor(bytes: number) {
-  const { write, truncate } = SyncAccessHandle.prototype
-  let free = bytes
-  vi.spyOn(SyncAccessHandle.prototype, 'write').mockImplementation(function (
-    this: SyncAccessHandle,
-    source,
-    options,
-  ) {
-    const growth = Math.max(0, (options?.at ?? 0) + source.byteLength - this.getSize())
-    if (growth > free) throw new DOMException('full', 'QuotaExceededError')
-    free -= growth
-    return write.call(this, source, options)
-  })
-  vi.spyOn(SyncAccessHandle.prototype, 'truncate').mockImplementation(function (
-    this: SyncAccessHandle,
-    size,
-  ) {
-    free += this.getSize() - size
-    truncate.call(this, size)
-  })
-}
 
 test.each([
   { room: 0.5, why: "doesn't fit" },
@@ -109,7 +86,7 @@ test.each([
 test('on a full phone old backups make room, the officer hears of it, and the next try goes well', async () => {
   const { env, ask } = await aGroup()
   for (let day = 10; day <= 23; day++) {
-    moveClock(`2025-01-${day}`)
+    moveClock(day === 10 ? '2031-01-01' : `2025-01-${day}`) // the clock once ran ahead
     backupDatabase(env)
     await new Promise(resolve => setTimeout(resolve, 5)) // the storage adds files
   }
@@ -123,8 +100,28 @@ test('on a full phone old backups make room, the officer hears of it, and the ne
   const left = namesOf(env)
   expect(left[0]).toBe('lumeka-20250123-090000.sqlite')
   expect(left.length).toBeLessThan(14)
+  expect(left).not.toContain('lumeka-20310101-090000.sqlite')
   await signIn()
   expect(namesOf(env)).toEqual(left)
+})
+
+test('a backup from the future counts as the oldest, but not the one of a traveller', async () => {
+  const { env } = await aGroup()
+  for (const at of ['2031-01-01', '2025-01-10T09:00', '2025-01-10T07:00']) {
+    moveClock(at)
+    backupDatabase(env)
+  }
+  expect(namesOf(env)).toEqual([
+    'lumeka-20250110-090000.sqlite',
+    'lumeka-20250110-070000.sqlite',
+    'lumeka-20310101-090000.sqlite',
+  ])
+})
+
+test('a phone without a group makes no backup', async () => {
+  const { env, ask } = await aPhone()
+  await expect(ask('backup', 'make')).rejects.toThrow('Belum ada data kelompok')
+  expect(namesOf(env)).toEqual([])
 })
 
 test('damaged books give no backup', async () => {

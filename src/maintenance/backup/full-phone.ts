@@ -17,7 +17,7 @@ export async function makeRoomOnFullPhone(place: BackupPlace, error: unknown): P
 
 async function deleteOldest(place: BackupPlace): Promise<number> {
   try {
-    const spare = listBackupFiles(place).slice(KEPT)
+    const spare = listBackupFiles(place).slice(KEPT).reverse()
     return await place.storage.copies.makeRoom(spare.map(({ name }) => backupDirectory(place) + name))
   } catch {
     return 0 // the first error is the one to tell

@@ -13,11 +13,12 @@ import { saveSyncSettings } from '../../core/sync-settings'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
 import { tryOpening } from '../../shell/answers/opening-trial'
 import { aBilledHouse } from '../../testing/billed-house'
+import { leaveRoomFor } from '../../testing/full-device'
 import { aGroup, aPhone, moveClock, PIN } from '../../testing/group'
 import { SyncAccessHandle } from '../../testing/opfs'
 import { aRunningPhone } from '../../testing/running-phone'
 import { privateFolder, temporaryStorage } from '../../testing/storage'
-import { backupDatabase, listBackupFiles, readBackupFile } from './backups'
+import { backupDatabase, lastBackupAt, listBackupFiles, readBackupFile } from './backups'
 import { validateBackupFile } from './check'
 import { backup } from './door'
 import { type BackupSource, inspectBackup as inspect, restoreBackup as restore } from './restore'
@@ -31,7 +32,8 @@ afterEach(() => void vi.restoreAllMocks())
 
 /** A phone with one bill, a backup from before it was paid, and its payment. */
 async function aPaymentAfterABackup(name?: string) {
-  const { env: first, context } = await aGroup()
+  const { env: first, context, as } = await aGroup()
+  as('PETUGAS', 'Andi') // first by name, with a home that shows little
   aBilledHouse(context, { code: 'A-1', scheduleId: 's', startOn: '2025-01-10', fees: { kas: 15_000 } })
   const invoiceIds = issueReadyInvoices(context, generateDueDuesInvoices(context))
   openDuesAutoShift(context)
@@ -135,6 +137,12 @@ test.each([
   { spoil: flipInEveryTenthPage, reason: 'isinya rusak atau tidak lengkap' },
   { spoil: withRule('users', 'CHECK (version < 2)'), reason: 'file ini diubah program lain' },
   { spoil: changed('UPDATE users SET active = 0'), reason: 'tidak ada pengurus yang bisa masuk' },
+  { spoil: changed('DELETE FROM business_profile'), reason: 'belum ada data kelompok di dalamnya' },
+  {
+    spoil: changed(`DROP TABLE sales; CREATE VIEW sales AS
+      WITH RECURSIVE endless (n) AS (SELECT 1 UNION ALL SELECT 1 FROM endless) SELECT n FROM endless`),
+    reason: 'bukan backup aplikasi vivov',
+  },
   {
     spoil: changed('UPDATE bill_invoices SET subtotal_idr = 9007199254740993'),
     reason: 'isinya rusak atau tidak lengkap',
@@ -159,35 +167,48 @@ test('a backup brings rows, and nothing that acts on them', async () => {
     DROP TRIGGER sync_sales_ai;
     CREATE TRIGGER sync_sales_ai AFTER INSERT ON sales BEGIN DELETE FROM sales; END;
     DROP TRIGGER kvat_stock_pull_ai;
-    CREATE UNIQUE INDEX one_only ON users (active);
+    CREATE UNIQUE INDEX one_only ON users (name);
     CREATE VIEW report AS SELECT * FROM users;
     CREATE TABLE notes (text TEXT)`)
   await restoreBackup(env, new Blob([(await spoil(readBackupFile(env, unpaid))) as BlobPart]))
   const restored = await currentEnv()
   expect(schemaOf(restored)).toEqual(own)
-  expect(queryAll(restored.db, 'SELECT name FROM users')).toEqual([{ name: 'Sari' }])
+  expect(queryAll(restored.db, 'SELECT name FROM users ORDER BY name')).toEqual([
+    { name: 'Andi' },
+    { name: 'Sari' },
+  ])
 })
 
-test('when the switch fails, the old books are open again and the officer hears of it', async () => {
+test('a file that names another encoding of its texts is restored, and can be backed up again', async () => {
+  const { env, unpaid, currentEnv } = await aPaymentAfterABackup()
+  const bytes = readBackupFile(env, unpaid)
+  bytes[59] = 2
+  await restoreBackup(env, new Blob([bytes as BlobPart]))
+  backupDatabase(await currentEnv())
+})
+
+test('damaged terms are named before the restore, which may be the only way back', async () => {
+  const { env } = await aPaymentAfterABackup()
+  const inspect = async () => (await inspectBackup(env, backupDatabase(env))).unbillable
+  expect(await inspect()).toBe(0)
+  execute(env.db, "UPDATE bill_schedule_terms SET terms_json = replace(terms_json, '{', char(1))")
+  expect(await inspect()).toBe(1)
+})
+
+test('when the phone fills up during the switch, the old books are open again, without a copy of them', async () => {
   const { env, unpaid, storage, currentEnv } = await aPaymentAfterABackup()
   const { replace } = storage
-  const { write } = SyncAccessHandle.prototype
   vi.spyOn(storage, 'replace').mockImplementation((...names) => {
-    let writes = 0
-    vi.spyOn(SyncAccessHandle.prototype, 'write').mockImplementation(function (
-      this: SyncAccessHandle,
-      ...args
-    ) {
-      if (++writes === 100) throw new DOMException('full', 'QuotaExceededError')
-      return write.apply(this, args)
-    })
+    leaveRoomFor(0)
     replace(...names)
   })
+  const before = { files: listBackupFiles(env), at: lastBackupAt(env) }
   await expect(restoreBackup(env, unpaid)).rejects.toThrow(
     'Data di HP ini tidak berubah. Penyimpanan HP ini penuh',
   )
   const reopened = await currentEnv()
   expect([paymentsOf(reopened), reopened.session?.name]).toEqual([1, 'Sari'])
+  expect({ files: listBackupFiles(reopened), at: lastBackupAt(reopened) }).toEqual(before)
 })
 
 test('when the restored books do not open all the same, the old ones come back', async () => {
@@ -276,5 +297,6 @@ test('anybody may restore on a phone that holds no group', async () => {
   const file = new Blob([readBackupFile(env, backupDatabase(env)) as BlobPart])
   const { currentEnv } = await aRunningPhone()
   await backup.restore.service({ env: await currentEnv(), progress() {} } as never, file)
-  expect(paymentsOf(await currentEnv())).toBe(1)
+  const restored = await currentEnv()
+  expect([paymentsOf(restored), listBackupFiles(restored)]).toEqual([1, []])
 })

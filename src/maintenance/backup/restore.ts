@@ -3,7 +3,8 @@ import type { LongWork } from '../../app/door'
 import type { AppEnv } from '../../app/environment'
 import type { AppDatabase } from '../../core/database'
 import { openAppDatabase } from '../../core/open-database'
-import { dropForeignObjects } from '../../core/schema/foreign-objects'
+import { dropForeignObjects, dropViews } from '../../core/schema/foreign-objects'
+import { holdsGroup } from '../../group/business-profile'
 import { type SqliteConnection, SqliteError } from '../../platform/sqlite'
 import { AppError } from '../../shared/errors'
 import { type Books, backupDatabase, backupDirectory, readBackupFile } from './backups'
@@ -17,23 +18,34 @@ export type BackupSource = string | Blob
  * Takes books through all that a start does with them, and throws what would fail there. It comes from above: only the
  * shell knows the first screens.
  */
-export type OpeningTrial = (env: AppEnv, db: AppDatabase) => void
+export type OpeningTrial = (env: AppEnv, db: AppDatabase) => TrialResult
+
+interface TrialResult {
+  /** Of so many payers the terms are damaged, so that they get no bills. */
+  unbillable: number
+}
+
+/** What a person is told before the restore. */
+export interface RestorePreview extends BackupContent, TrialResult {
+  /** This phone's own group makes way, and is kept as a backup. */
+  replacesGroup: boolean
+}
 
 /** What the backup holds; refuses one that can't be restored. Changes nothing. */
 export async function inspectBackup(
   work: LongWork,
   source: BackupSource,
   tryOpening: OpeningTrial,
-): Promise<BackupContent> {
+): Promise<RestorePreview> {
   const bytes = await bytesOf(work.env, source)
   try {
-    return takeIn(work, 2, bytes, tryOpening)
+    return { ...takeIn(work, 2, bytes, tryOpening), replacesGroup: holdsGroup(work.env.db) }
   } finally {
     removeRestoreCopy(work.env)
   }
 }
 
-/** Puts the backup in the place of the books, which are kept as a backup. Afterwards nobody is signed in. */
+/** Puts the backup in the place of the books. A group's are kept as a backup. Afterwards nobody is signed in. */
 export async function restoreBackup(
   work: LongWork,
   source: BackupSource,
@@ -47,13 +59,14 @@ export async function restoreBackup(
     takeIn(work, 4, bytes, tryOpening)
     progress(2, 4)
     withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
-    const safetyCopy = backupDatabase(env, 'sebelum-pulihkan')
+    const safetyCopy = holdsGroup(env.db) ? backupDatabase(env, 'sebelum-pulihkan') : undefined
     progress(3, 4)
     await saveOwnerSession(env, undefined) // the backup's owner may be somebody else
     await env
       .reopen(
         () => env.storage.replace(env.databasePath, checked),
         () => putBack(env, safetyCopy),
+        () => safetyCopy && env.storage.copies.delete(backupDirectory(env) + safetyCopy),
       )
       .catch(refuseRestore)
   } finally {
@@ -75,26 +88,26 @@ function takeIn(
   steps: number,
   bytes: Uint8Array,
   tryOpening: OpeningTrial,
-): BackupContent {
+): BackupContent & TrialResult {
   try {
     progress(0, steps)
     env.storage.importBytes(restorePath(env), bytes)
     return withDatabase(env, restorePath(env), file => {
+      dropViews(file)
       const check = validateBackupFile(file)
       if (!check.ok) throw newRefusal(check.reason, check.detail)
       progress(1, steps)
-      openAsAtStart(env, file, tryOpening)
-      return check
+      return { ...check, ...openAsAtStart(env, file, tryOpening) }
     })
   } catch (error) {
     throw error instanceof SqliteError ? newRefusal(reasonOf(error), error.message) : error
   }
 }
 
-function openAsAtStart(env: AppEnv, file: SqliteConnection, tryOpening: OpeningTrial): void {
+function openAsAtStart(env: AppEnv, file: SqliteConnection, tryOpening: OpeningTrial): TrialResult {
   try {
     dropForeignObjects(file)
-    tryOpening(env, openAppDatabase(file))
+    return tryOpening(env, openAppDatabase(file))
   } catch (error) {
     if (!(error instanceof AppError)) throw newRefusal(DAMAGED, String(error))
     throw error.code === 'STORAGE_FAILED' ? error : newRefusal(error.message)
@@ -113,10 +126,12 @@ function withDatabase<R>({ storage }: Books, path: string, use: (file: SqliteCon
   }
 }
 
-function putBack(books: Books, safetyCopy: string): void {
+function putBack(books: Books, safetyCopy: string | undefined): void {
   const { storage, databasePath } = books
-  storage.importBytes(restorePath(books), readBackupFile(books, safetyCopy))
-  storage.replace(databasePath, restorePath(books))
+  if (safetyCopy) {
+    storage.importBytes(restorePath(books), readBackupFile(books, safetyCopy))
+    storage.replace(databasePath, restorePath(books))
+  } else storage.remove(databasePath) // there was no group: opening makes new books
 }
 
 function refuseRestore(error: unknown): never {

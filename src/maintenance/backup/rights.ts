@@ -3,7 +3,7 @@ import { loadSessionUser } from '../../access/session-user'
 import { verifyLoginPin } from '../../access/sign-in'
 import type { AppEnv } from '../../app/environment'
 import { type SessionUser, userHasPermission } from '../../core/service-context'
-import { hasBusinessProfile } from '../../group/business-profile'
+import { holdsGroup } from '../../group/business-profile'
 import { AppError, newForbiddenError } from '../../shared/errors'
 
 /*
@@ -17,7 +17,7 @@ const managesBackups = (user: SessionUser | undefined) =>
 export const mayShareBackups = (env: AppEnv): boolean => managesBackups(env.session)
 
 /** A phone without a group has nothing to lose, and nobody whose PIN could be asked. */
-export const mayRestore = (env: AppEnv): boolean => mayShareBackups(env) || !hasBusinessProfile(env.db)
+export const mayRestore = (env: AppEnv): boolean => mayShareBackups(env) || !holdsGroup(env.db)
 
 /** Wrong PINs count as at the sign-in: here they could otherwise be tried without end. */
 export async function requireBackupApproval(

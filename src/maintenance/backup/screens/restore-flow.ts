@@ -2,8 +2,7 @@ import { chooseFile } from '../../../page/device'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
 import { AppIdentity } from '../../../shared/identity'
-import type { BackupContent } from '../check'
-import type { BackupSource } from '../restore'
+import type { BackupSource, RestorePreview } from '../restore'
 import { useBackupApproval } from './backup-approval'
 
 /** From a chosen backup to the restored books: consent where it is needed, the check, the question. */
@@ -39,10 +38,14 @@ const confirmLeaving = () =>
       'Pengaturan, Cadangan.',
   })
 
-const confirmRestore = ({ businessName = '-', documentCount, salesCount }: BackupContent) =>
-  confirmDialog('Pulihkan backup ini?', 'Pulihkan', {
-    body:
-      `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.\n\n` +
-      'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". ' +
-      'Ini bisa makan waktu sampai setengah menit. Setelah itu pengurus masuk lagi dengan PIN.',
-  })
+const confirmRestore = (preview: RestorePreview) =>
+  confirmDialog('Pulihkan backup ini?', 'Pulihkan', { body: describe(preview).filter(Boolean).join('\n\n') })
+
+const describe = ({ businessName = '-', documentCount, salesCount, ...preview }: RestorePreview) => [
+  `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.`,
+  preview.unbillable > 0 &&
+    `Sebagian isinya rusak: iuran ${preview.unbillable} rumah atau anggota tidak terbaca, jadi tidak bisa ditagih. Kalau ada backup lain, pakai yang itu.`,
+  preview.replacesGroup &&
+    'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".',
+  'Ini bisa makan waktu sampai setengah menit. Setelah itu pengurus masuk lagi dengan PIN.',
+]
