@@ -64,7 +64,7 @@ function listingStatusOf(db: AppDatabase, row: LocationRow) {
   return {
     url: result?.url ?? null,
     /** The directory has the outlet, and doesn't show it. */
-    isHidden: row.public_listed === 1 && mapStandingOf(db, row.id) === 'HIDDEN',
+    isHidden: row.public_listed === 1 && mapStandingOf(db, row) === 'HIDDEN',
     warnings: result?.warnings ?? [],
     push: publicProfilePushStatusLine(state),
   }

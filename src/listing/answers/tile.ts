@@ -6,7 +6,7 @@ import { barrierTexts } from '../../shared/barriers'
 import { isIndonesiaCountry } from '../../shared/listing/regions'
 import { joinWithAmpersand } from '../../shared/text'
 import type { LocationRow } from '../profile'
-import { mapStandingOf } from '../push/standing'
+import { type MapStanding, mapStandingOf } from '../push/standing'
 import { publicProfileEditDenial } from '../rights'
 import { loadLiveLocationRow } from '../save-profile'
 
@@ -18,15 +18,17 @@ export function loadListingTile(context: ServiceContext) {
   if (barrier) return { locationId, isShown: false, status: barrierTexts[barrier.kind] }
   const row = loadLiveLocationRow(context.db, locationId)
   const prefix = hasSeveralStoreLocations(context.db) ? `Outlet ${row.name} · ` : ''
-  const standing = row.public_listed === 1 ? mapStandingOf(context.db, locationId) : undefined
+  const standing = mapStandingOf(context.db, row)
   return { locationId, isShown: standing === 'SHOWN', status: prefix + listingStatusText(row, standing) }
 }
 
-function listingStatusText(row: LocationRow, standing: ReturnType<typeof mapStandingOf> | undefined): string {
+function listingStatusText(row: LocationRow, standing: MapStanding): string {
   if (row.type === 'WAREHOUSE') return 'Gudang tidak tampil di peta'
   const isClosed = (row.temp_closed_until ?? '') >= nowIso().slice(0, 10)
   if (standing === 'SHOWN') return isClosed ? 'Tampil di peta · tutup sementara' : 'Tampil di peta Lumeka'
   if (standing === 'WAITING') return 'Belum tampil di peta · akan tampil setelah terkirim'
+  if (standing === 'LEAVING') return 'Perubahan belum sampai ke peta · akan terkirim sendiri'
+  if (standing === 'NEEDS_SYNC') return 'Perubahan belum sampai ke peta · nyalakan sinkronisasi dulu'
   const regionIds = [
     row.region_id,
     row.city_id,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { execute } from '../../core/database'
 import { saveSyncSettings, setSyncFlag } from '../../core/sync-settings'
+import { nowIso } from '../../core/time'
 import { connect } from '../../testing/connected'
 import { moveClock } from '../../testing/group'
 import { Refusal } from '../../testing/server/routes'
@@ -128,6 +129,44 @@ test('with synchronisation nothing is sent, and no card waits for an answer', as
   const calls = server.calls.length
   expect(await pushAt('2025-03-10')).toBe('CLOUD')
   expect(server.calls).toHaveLength(calls)
+})
+
+test('who leaves the map after synchronisation was switched off says so until it has arrived', async () => {
+  const { db, server, received, publish, pushAt, save, tile } = await aListedOutlet()
+  saveSyncSettings(db, { enabled: true })
+  await publish()
+  saveSyncSettings(db, { enabled: false })
+  save({ listed: false })
+  server.off = true
+  await publish()
+  expect(await tile()).toBe('Perubahan belum sampai ke peta · akan terkirim sendiri')
+  server.off = false
+  expect([await pushAt('2025-01-11'), await pushAt('2025-02-11')]).toEqual(['SENT', 'NOT_LISTED'])
+  expect(received).toMatchObject([{ outlets: [{ listed: false }] }])
+  expect(await tile()).toBe('Belum tampil di peta')
+})
+
+test('a server that takes the listing only by synchronisation is asked once for each change', async () => {
+  const { db, server, publish, pushAt, save, tile } = await aListedOutlet()
+  saveSyncSettings(db, { enabled: true })
+  await publish()
+  saveSyncSettings(db, { enabled: false, lastPullAt: nowIso() })
+  moveClock('2025-01-10T09:05')
+  save({ listed: false })
+  server.before = call => {
+    if (call.includes('public-profile'))
+      server.spoil(call, new Refusal(409, 'USE_SYNC', 'Lewat sinkronisasi'))
+  }
+  const asked = () => server.calls.filter(call => call.includes('public-profile')).length
+  await publish()
+  await publish()
+  expect(asked()).toBe(1)
+  expect(await tile()).toBe('Perubahan belum sampai ke peta · nyalakan sinkronisasi dulu')
+  save({ name: 'Kopi' })
+  await publish()
+  expect([await pushAt('2025-02-10'), asked()]).toEqual(['CLOUD', 2])
+  saveSyncSettings(db, { enabled: true })
+  expect(await tile()).toBe('Tampil di peta Lumeka')
 })
 
 test('an outlet is said to be on the map only once the server has it and the directory shows it', async () => {

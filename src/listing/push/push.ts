@@ -11,7 +11,9 @@ import { buildPublicProfilePayload, type PublicProfilePayload } from './payload'
 import {
   loadPublicProfilePushState,
   type OutletListingResult,
+  owesChange,
   type PublicProfilePushState,
+  USE_SYNC,
   updatePublicProfilePushState,
 } from './state'
 
@@ -58,8 +60,9 @@ export async function pushPublicProfile(
   const payload = buildPublicProfilePayload(db, now)
   const state = loadPublicProfilePushState(db)
   // Who has just left the map must say so once.
-  if (!listsAnything(payload) && !listsAnything(parseJsonObject(state.sentBody)))
+  if (!listsAnything(payload) && !listsAnything(parseJsonObject(state.sentBody)) && !owesChange(state))
     return { status: 'NOT_LISTED' }
+  if (!force && state.lastError === USE_SYNC) return { status: 'CLOUD' }
   if (!force && isUnchanged(state, payload)) return { status: 'UNCHANGED' }
   if (!force && isPausing(state)) return { status: 'WAIT' }
 
@@ -68,7 +71,9 @@ export async function pushPublicProfile(
     return recordPushSuccess(db, payload, now, readResults(await sendPublicProfile(access, payload)))
   } catch (error) {
     if (!(error instanceof AppError)) throw error
-    return error.code === 'USE_SYNC' ? recordPushCloud(db) : recordPushFailure(db, payload, now, error.code)
+    return error.code === USE_SYNC
+      ? recordPushRefusal(db, payload, now)
+      : recordPushFailure(db, payload, now, error.code)
   } finally {
     sending.delete(db)
   }
@@ -122,6 +127,7 @@ function recordPushSuccess(
     failedAt: null,
     lastError: null,
     failures: 0,
+    cloud: false,
     due: wasOvertaken(db, payload, at),
     outlets,
   })
@@ -145,7 +151,18 @@ function recordPushFailure(
 }
 
 function recordPushCloud(db: AppDatabase): PublicProfilePushOutcome {
-  updatePublicProfilePushState(db, { cloud: true })
+  updatePublicProfilePushState(db, { cloud: true, lastError: null })
+  return { status: 'CLOUD' }
+}
+
+/** The server takes the listing from its log alone: it is asked again only when something else was saved. */
+function recordPushRefusal(
+  db: AppDatabase,
+  payload: PublicProfilePayload,
+  at: string,
+): PublicProfilePushOutcome {
+  const due = wasOvertaken(db, payload, at)
+  updatePublicProfilePushState(db, { cloud: true, failedAt: null, lastError: USE_SYNC, failures: 0, due })
   return { status: 'CLOUD' }
 }
 

@@ -21,7 +21,7 @@ export interface PublicProfilePushState {
   failedAt: string | null
   lastError: string | null
   lastHeartbeatAt: string | null
-  /** The listing travels by synchronisation. */
+  /** The directory has the listing by synchronisation. */
   cloud: boolean
   /** Since the last success. */
   failures: number
@@ -42,6 +42,13 @@ export const loadPublicProfilePushState = (db: AppDatabase): PublicProfilePushSt
   outlets: {},
   ...parseJsonObject<object>(getMeta(db, KEY)),
 })
+
+/** The error of a server that takes a group's listing only by synchronisation. */
+export const USE_SYNC = 'USE_SYNC'
+
+/** Whether something was saved of which the directory, which had the listing by synchronisation, has yet to hear. */
+export const owesChange = ({ cloud, due, failedAt }: PublicProfilePushState): boolean =>
+  cloud && (due || failedAt !== null)
 
 /** Writes only what is news: every write makes the screens ask again. */
 export function updatePublicProfilePushState(db: AppDatabase, change: Partial<PublicProfilePushState>): void {
