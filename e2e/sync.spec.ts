@@ -1,6 +1,15 @@
 import { expect, type Page, test as withoutServer } from '@playwright/test'
 import type { StandIn } from '../src/testing/server/stand-in'
-import { createGroup, openSettings, owner, setUpHouses, signIn, switchSyncOn } from './steps'
+import {
+  choosePayer,
+  createGroup,
+  issueBills,
+  openSettings,
+  owner,
+  setUpHouses,
+  signIn,
+  switchSyncOn,
+} from './steps'
 import { test } from './with-server'
 
 test('a second phone joins, also when it is closed by force half-way; a third thinks better of it', async ({
@@ -37,6 +46,26 @@ test('a second phone joins, also when it is closed by force half-way; a third th
   await expect(third.getByTestId('welcome-create')).toBeVisible()
   await createGroup(third, 'RT 07 Mawar')
   await third.close()
+})
+
+test('a payment that is still held back leaves with whoever puts the phone away', async ({
+  page,
+  server,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await switchSyncOn(page)
+  await expect(page.getByTestId('sync-pending')).toContainText('Tidak ada')
+  await page.goBack()
+  await choosePayer(page, 'A1')
+  await page.getByTestId('pay-save').click()
+  await expect(page.getByTestId('pay-undo-skip')).toBeVisible()
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect.poll(() => server.log.versions().map(({ table }) => table)).toContain('bill_payments')
 })
 
 withoutServer('a build without a server says so, and sends nothing', async ({ page, baseURL }) => {

@@ -18,11 +18,15 @@ export interface Reception {
   recordPageFault(fault: PageFault): void
 }
 
-/** The inside of the door: finds the service that a question names and sends back what it says. */
+/**
+ * The inside of the door: finds the service that a question names and sends back what it says. `afterAction` is called
+ * when an action was answered.
+ */
 export function openReception(
   env: AppEnv,
   doors: Record<string, Door>,
   send: (message: FromWorker) => void,
+  afterAction: () => void = () => {},
 ): Reception {
   let known = stateOf(env)
   const actions = new Set<number>()
@@ -90,7 +94,9 @@ export function openReception(
         noticeChanges()
         send({ id, failure: failureOf(error) })
       }
-      if (actions.delete(id)) lastActedAt = performance.now()
+      if (!actions.delete(id)) return
+      lastActedAt = performance.now()
+      afterAction()
     },
   }
 }

@@ -34,15 +34,15 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
   async function open(before?: AppEnv): Promise<Running> {
     const env = await openEnvironment(host)
     if (env.databasePath === before?.databasePath) env.session ??= before.session
-    const reception = openReception(env, doors, send)
+    const reception = openReception(env, doors, send, () => syncLoop.noticeAction())
     const closing = new AbortController()
     const tellJobs = startJobs(env, jobs, reception, closing.signal)
-    const tellSyncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
+    const syncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
     return {
       env,
       reception,
       setInView(isInView) {
-        tellSyncLoop(isInView)
+        syncLoop.setInView(isInView)
         tellJobs(isInView)
       },
       close() {

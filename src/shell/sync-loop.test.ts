@@ -2,9 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadSessionUser } from '../access/session-user'
 import { roleIdOf } from '../access/testing'
 import { insertRow } from '../core/database'
-import { saveSyncSettings } from '../core/sync-settings'
+import { pendingOutboxCount, saveSyncSettings } from '../core/sync-settings'
 import { nowIso } from '../core/time'
 import { createCustomer } from '../customers/customers'
+import { closeAnnouncement, createAnnouncement } from '../dues/community/announcements/announcements'
 import { syncAfresh } from '../sync/run'
 import { together, twoPhones } from '../testing/connected'
 import { aGroup } from '../testing/group'
@@ -18,7 +19,7 @@ test('runs slow down while nothing happens, rest in the background, come at once
   const seconds: number[] = []
   env.syncService.prePushHooks.splice(0, 1, () => seconds.push(Date.now() / 1000))
   const ended = new AbortController()
-  const setInView = startSyncLoop(env, () => {}, ended.signal)
+  const { setInView } = startSyncLoop(env, () => {}, ended.signal)
   await vi.advanceTimersByTimeAsync(120_000)
   setInView(false)
   await vi.advanceTimersByTimeAsync(80_000)
@@ -30,6 +31,33 @@ test('runs slow down while nothing happens, rest in the background, come at once
   ended.abort()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(seconds).toEqual([3, 13, 23, 33, 43, 53, 83, 113, 200, 210, 215, 220])
+})
+
+test('what cannot wait leaves at once: all that is left when the program leaves the view, and urgent news', async () => {
+  const { a } = await twoPhones(await aGroup())
+  const { db, context } = a
+  const ended = new AbortController()
+  onTestFinished(() => ended.abort())
+  const loop = startSyncLoop(a.env, () => {}, ended.signal)
+  const leaves = () => vi.waitFor(() => expect(pendingOutboxCount(db)).toBe(0))
+
+  createCustomer(context, { name: 'Ani', phone: null })
+  loop.noticeAction()
+  expect(a.env.syncService.running, 'in view the next run is soon enough').toBeUndefined()
+  loop.setInView(false)
+  await leaves()
+  createCustomer(context, { name: 'Budi', phone: null }) // as a payment that was held back until now
+  loop.noticeAction()
+  await leaves()
+
+  loop.setInView(true)
+  await a.env.syncService.running
+  const id = createAnnouncement(context, { level: 'PENTING', title: 'Air mati', body: '' })
+  loop.noticeAction()
+  await leaves()
+  closeAnnouncement(context, id)
+  loop.noticeAction()
+  await leaves()
 })
 
 test('an officer who is switched off on another phone is signed out as soon as it arrives, and goes on with the rights that are left', async () => {

@@ -1,9 +1,13 @@
 import { renewSession } from '../access/sign-in'
 import type { AppEnv } from '../app/environment'
-import { isJoining, syncEnabled } from '../core/sync-settings'
-import { duesNotificationLevel, type NotificationLevel } from '../dues/community/announcements/announcements'
+import { isJoining, pendingOutboxCount, syncEnabled } from '../core/sync-settings'
+import {
+  duesNotificationLevel,
+  type NotificationLevel,
+  urgentNewsWaits,
+} from '../dues/community/announcements/announcements'
 import { continueJoin } from '../sync/join'
-import { syncNow } from '../sync/run'
+import { syncAfresh, syncNow } from '../sync/run'
 
 const FIRST_TICK_S = 3
 /** Each notice makes every screen ask again, and a first run has a thousand pages. */
@@ -15,12 +19,15 @@ function delaySeconds(level: NotificationLevel, idleTicks: number): number {
   return idleTicks < 6 ? 10 : 30
 }
 
-/** Synchronises by itself while the program is in view; answers what to call when that changes. */
-export function startSyncLoop(
-  env: AppEnv,
-  noticeChanges: () => void,
-  ended: AbortSignal,
-): (isInView: boolean) => void {
+interface SyncLoop {
+  /** The program has left the view, or is back. */
+  setInView(isInView: boolean): void
+  /** An action has ended. */
+  noticeAction(): void
+}
+
+/** Synchronises by itself while the program is in view, and once more when something would stay behind. */
+export function startSyncLoop(env: AppEnv, noticeChanges: () => void, ended: AbortSignal): SyncLoop {
   const { db, syncService } = env
   let inView = true
   let idleTicks = 0
@@ -45,6 +52,16 @@ export function startSyncLoop(
     }
   }
 
+  /**
+   * Residents look for an emergency at once. And a phone that is put away may sleep for days: what was recorded last
+   * leaves before that, also a payment that was held back until nobody could undo it any more.
+   */
+  function sendWhatCannotWait(): void {
+    if (ended.aborted || !syncEnabled(db)) return
+    const isUrgent = inView ? urgentNewsWaits(db) : pendingOutboxCount(db) > 0
+    if (isUrgent) syncAfresh(syncService).catch(() => {}) // the books were closed under it
+  }
+
   function notice(): void {
     clearTimeout(nextNotice)
     nextNotice = undefined
@@ -59,9 +76,13 @@ export function startSyncLoop(
   }
   ended.addEventListener('abort', () => clearTimeout(timer))
   schedule(isJoining(db) ? 0 : FIRST_TICK_S)
-  return isInView => {
-    inView = isInView
-    idleTicks = 0
-    schedule(0)
+  return {
+    setInView(isInView) {
+      inView = isInView
+      idleTicks = 0
+      schedule(0)
+      if (!inView) sendWhatCannotWait()
+    },
+    noticeAction: sendWhatCannotWait,
   }
 }

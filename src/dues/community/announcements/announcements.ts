@@ -201,6 +201,14 @@ export function closeAnnouncement(context: ServiceContext, id: string): void {
   })
 }
 
+/** Whether an emergency or an important announcement, raised or ended, has yet to reach the residents' pages. */
+export const urgentNewsWaits = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM vivov_announcements WHERE level <> 'INFO'
+     AND id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'vivov_announcements')`,
+  ) !== undefined
+
 export type NotificationLevel = 'alert' | 'quiet'
 
 /** While an emergency is announced, officers must hear of the residents' replies at once. */
