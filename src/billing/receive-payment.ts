@@ -5,6 +5,7 @@ import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { checkoutSaleWithoutStock } from '../sales/checkout'
+import type { PaymentInput } from '../sales/tender'
 import { AppError, newInvalidError } from '../shared/errors'
 import { type BillSaleMethod, lineKindLabel } from '../shared/labels/billing'
 import { allocatePaymentsOverLines, type PaymentShare } from './allocation'
@@ -35,6 +36,8 @@ export interface IncomingBillPayment {
   /** What was handed over, in whole rupiah; what the bill doesn't need becomes the payer's credit. */
   amount: number
   method: string
+  /** Into which the money comes; that of the method when left out. */
+  accountId?: string
   /** A payment that comes again with its key is the one already recorded. */
   key: string
   /** The day on which it counts for the late fee. */
@@ -108,7 +111,7 @@ function recordedPayment(
 function writePayment(
   context: ServiceContext,
   invoice: BillInvoice,
-  { amount, method, key, paidOn, reason }: IncomingBillPayment,
+  { amount, method, accountId, key, paidOn, reason }: IncomingBillPayment,
   saleMethod: BillSaleMethod,
 ): BillPaymentResult {
   const { db, user } = context
@@ -127,7 +130,8 @@ function writePayment(
   requireBillSchedule(db, invoice.schedule_id)
 
   const appliedAmount = amount - excess
-  const saleId = appliedAmount > 0 ? sellBillLines(context, invoice, parts, saleMethod, key) : null
+  const how = { method: saleMethod, accountId }
+  const saleId = appliedAmount > 0 ? sellBillLines(context, invoice, parts, how, key) : null
   if (excess > 0) {
     postCustomerCreditEntry(context, {
       id: ids('customer_credits'),
@@ -195,7 +199,7 @@ function sellBillLines(
   context: ServiceContext,
   invoice: BillInvoice,
   parts: readonly PaymentPart[],
-  method: BillSaleMethod,
+  how: Pick<PaymentInput, 'method' | 'accountId'>,
   idempotencyKey: string,
 ): string {
   const amounts = new Map<string, number>()
@@ -204,7 +208,7 @@ function sellBillLines(
   const { saleId } = checkoutSaleWithoutStock(context, {
     idempotencyKey,
     lines,
-    payments: [{ method, amount: parts.reduce((sum, part) => sum + part.amount, 0) }],
+    payments: [{ ...how, amount: parts.reduce((sum, part) => sum + part.amount, 0) }],
     note: `Tagihan ${invoice.number} (${invoice.period})`,
     customerId: invoice.customer_id,
   })

@@ -104,7 +104,7 @@ export function receivePayments(context: ServiceContext, sale: SaleInMaking): vo
     insertPayment(context, sale, payment)
     const returned = payment.method === 'CASH' ? Math.min(change, payment.amount) : 0
     change -= returned
-    bookPayment(context, sale, payment.method, payment.amount - returned)
+    bookPayment(context, sale, payment, payment.amount - returned)
   }
   const credit = creditPaid(payments)
   if (credit > 0) {
@@ -137,11 +137,16 @@ function insertPayment(context: ServiceContext, sale: SaleInMaking, { method, am
 /** These move nothing on a cash account, and need nobody to look at a bank statement. */
 const WITHOUT_ACCOUNT = ['STORE_CREDIT', 'GIFT_CARD']
 
-function bookPayment({ db, user }: ServiceContext, sale: SaleInMaking, method: string, amount: number): void {
+function bookPayment(
+  { db, user }: ServiceContext,
+  sale: SaleInMaking,
+  { method, accountId }: PaymentInput,
+  amount: number,
+): void {
   if (amount <= 0 || WITHOUT_ACCOUNT.includes(method)) return
   insertAccountTransaction(db, {
     id: sale.ids('account_transactions'),
-    account_id: resolvePaymentCashAccountId(db, method),
+    account_id: accountId ?? resolvePaymentCashAccountId(db, method),
     at: sale.at,
     direction: 'IN',
     amount,

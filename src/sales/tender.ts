@@ -7,6 +7,8 @@ import { formatGroupedInt } from '../shared/money'
 export interface PaymentInput {
   method: PaymentMethod
   amount: number
+  /** Into which the money comes; that of the method when left out. */
+  accountId?: string
 }
 
 export interface Tender {

@@ -1,14 +1,18 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
+import { transferBetweenAccounts } from '../../cash/transfers'
 import { queryAll, queryOne } from '../../core/database'
 import { runVivovSetup } from '../../setup/first-setup'
 import { syncNow } from '../../sync/run'
 import { anArisan } from '../../testing/arisan'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
+import { recordVivovExpense } from '../cashbook/expenses'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
+import { listBookCashAccounts } from '../ledger/funds'
 import { endMember } from '../members/member-end'
 import { arisanSlotNames, listArisanRounds, loadArisan, loadArisanRound } from './arisans'
 import type { ArisanDraft } from './create-arisan'
@@ -163,11 +167,64 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
   expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
 })
 
+test('the pot leaves the account that holds the deposits, with what the winner owes, and comes back to it', async () => {
+  const { context, db, ask } = group
+  const { round } = firstRound([])
+  const accounts = () => computeVivovBalances(db).accounts.map(({ balance }) => balance)
+  const [drawer, bank] = computeVivovBalances(db).accounts.map(({ id }) => id)
+  const deposits = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices ORDER BY number')
+  for (const [place, { id }] of deposits.slice(1).entries())
+    payMemberInvoices(context, { invoiceIds: [id], amount: 50_000, method: 'TRANSFER', key: `${place}` })
+  expect(accounts()).toEqual([0, 150_000])
+  const { accountId, envelope } = await ask('arisan', 'payoutQuestion', round)
+  expect([accountId, envelope]).toEqual([bank, 150_000])
+  const expense = payOutArisanRound(context, round, accountId)
+  expect(accounts()).toEqual([0, 0])
+  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+  expect(accounts()).toEqual([0, 150_000])
+  expect(bills()[0].status).toBe('ISSUED')
+
+  transferBetweenAccounts(context, { fromAccountId: bank, toAccountId: drawer, amount: 150_000, note: '' })
+  expect((await ask('arisan', 'payoutQuestion', round)).accountId).toBe(drawer)
+  expect(() => payOutArisanRound(context, round, 'elsewhere')).toThrow('Pilih akun kas')
+})
+
 test("the winner never gets other people's money: a late deposit stays in the fund", () => {
   const { round } = firstRound([1, 2, 3])
   expect(paidOut(payOutArisanRound(group.context, round))?.amount).toBe(150_000)
   payArisanDepositsInCash(group.context, round, houses)
   expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+})
+
+test("what comes in after the payout is named as that winner's until it was passed on, also once the circle is over", async () => {
+  const { context, ask } = group
+  const { id, rounds } = anArisan(context, houses.slice(0, 3), { order: 'URUT', cut: 10_000 })
+  for (const round of rounds) {
+    issueArisanRoundDeposits(context, round)
+    payArisanDepositsInCash(context, round, round === rounds[2] ? houses : houses.slice(0, 2))
+    payOutArisanRound(context, round)
+  }
+  const late = async () => (await ask('arisan', 'detail', id)).rounds.map(round => round.late)
+  // The third member paid the first two deposits out of the last pot.
+  expect(await late()).toEqual([50_000, 50_000, undefined])
+  expect((await ask('arisan', 'list')).arisans[0].left).toBe(100_000)
+
+  const { late: ofSecond } = await ask('arisan', 'round', rounds[1])
+  const accountId = listBookCashAccounts(group.db)[0].id
+  const passOn = (period?: string) => {
+    const how = { purpose: 'Serah dana arisan', accountId, noReceiptReason: 'langsung' }
+    return recordVivovExpense(context, { amount: 50_000, fundId: ofSecond!.fundId!, period, ...how })
+  }
+  const passedOn = passOn(ofSecond!.period)
+  expect(await late()).toEqual([50_000, undefined, undefined])
+  await ask('cashbook', 'cancelExpense', passedOn, 'belum diserahkan')
+  expect(await late()).toEqual([50_000, 50_000, undefined])
+  // An expense that names no round.
+  passOn()
+  expect(await late()).toEqual([undefined, 50_000, undefined])
+  passOn(ofSecond!.period)
+  expect(await ask('arisan', 'detail', id)).toMatchObject({ left: 0 })
+  expect(await late()).toEqual([undefined, undefined, undefined])
 })
 
 test('the cut goes to the general fund, and comes back with a cancelled payout', async () => {

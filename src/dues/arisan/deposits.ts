@@ -74,6 +74,21 @@ export const listDepositBills = (db: AppDatabase, periods: readonly string[]): D
     [JSON.stringify(periods)],
   )
 
+/** What came in for these bills, by the account into which it came. */
+export const depositsByAccount = (db: AppDatabase, bills: readonly DepositBill[]): Map<string, number> =>
+  new Map(
+    queryAll<{ id: string; amount: number }>(
+      db,
+      `SELECT t.account_id AS id, sum(t.amount) AS amount
+       FROM json_each(?) bill CROSS JOIN bill_payments p ON p.invoice_id = bill.value
+         JOIN account_transactions t ON t.ref_type = 'sale' AND t.ref_id = p.sale_id AND t.direction = 'IN'
+       WHERE p.deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM bill_payments correction
+         WHERE correction.invoice_id = p.invoice_id AND correction.alloc_json ->> 'voids' = p.id)
+       GROUP BY t.account_id`,
+      [JSON.stringify(bills.map(({ id }) => id))],
+    ).map(({ id, amount }) => [id, amount]),
+  )
+
 /** Takes in cash what these members still owe for the round, from all of them or none; answers how many paid. */
 export function payArisanDepositsInCash(
   context: ServiceContext,

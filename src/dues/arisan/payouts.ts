@@ -1,7 +1,7 @@
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { isPayable, listInvoicePayments, standingPayments, unpaidRest } from '../../billing/invoices'
 import { billPaymentIdFor } from '../../billing/receive-payment'
-import { resolvePaymentCashAccountId } from '../../cash/accounts'
+import { type CashAccount, requireActiveCashAccount, resolvePaymentCashAccountId } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction } from '../../core/database'
@@ -12,6 +12,7 @@ import { parseBillPeriod } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
+import { type BalanceLine, computeVivovBalances } from '../ledger/balances'
 import { insertCashLink, listCashLinks } from '../ledger/cash-links'
 import { insertFundMove, returnFundMove } from '../ledger/fund-moves'
 import { generalFundId } from '../ledger/funds'
@@ -28,7 +29,7 @@ import {
   roundPeriod,
   slotMemberIds,
 } from './arisans'
-import { type DepositBill, listDepositBills } from './deposits'
+import { type DepositBill, depositsByAccount, listDepositBills } from './deposits'
 import { type PayoutRecord, reconcileArisanRounds } from './reconcile'
 import { arisanRoundDrawView } from './turns'
 
@@ -44,6 +45,9 @@ export interface PayoutPlan {
   deducted: number
   /** What the winner gets in hand. */
   envelope: number
+  accounts: BalanceLine[]
+  /** The one that holds the deposits, from which the pot is paid unless somebody chooses another. */
+  accountId: string
 }
 
 /** The winner gets what came in for this round, never other people's money; what comes later stays in the fund. */
@@ -60,7 +64,20 @@ export function planArisanPayout(db: AppDatabase, { arisan, round }: RoundOfAris
   const deducted = sum(owed.map(unpaidRest))
   const envelope = collected - arisan.cut_idr - deducted
   if (envelope < 1) throw newInvalidError('Belum ada setoran yang masuk')
-  return { winner, owed, collected, cut: arisan.cut_idr, deducted, envelope }
+  const { accounts } = computeVivovBalances(db)
+  const accountId = accountOfPot(accounts, depositsByAccount(db, ofRound), envelope)
+  return { winner, owed, collected, cut: arisan.cut_idr, deducted, envelope, accounts, accountId }
+}
+
+/** Where most of the deposits came in, of the accounts that can pay: some were emptied by a transfer since. */
+function accountOfPot(
+  accounts: readonly BalanceLine[],
+  deposits: ReadonlyMap<string, number>,
+  envelope: number,
+): string {
+  const received = ({ id }: BalanceLine) => deposits.get(id) ?? 0
+  const byDeposits = [...accounts].sort((a, b) => received(b) - received(a))
+  return (byDeposits.find(({ balance }) => balance >= envelope) ?? byDeposits[0]).id
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
@@ -71,23 +88,34 @@ const listBillsOfArisan = (db: AppDatabase, arisan: Arisan): DepositBill[] =>
     listArisanRounds(db, arisan.id).map(round => roundPeriod(arisan, round)),
   )
 
-/** Hands the pot over in cash, as an expense of the arisan's fund; answers the expense's id. */
-export function payOutArisanRound(context: ServiceContext, roundId: string): string {
+/** Hands the pot over, as an expense of the arisan's fund; answers the expense's id. */
+export function payOutArisanRound(
+  context: ServiceContext,
+  roundId: string,
+  chosenAccountId?: string,
+): string {
   const { db, user } = context
   requireNotCollectorForOutflow(context)
   const { arisan, round } = loadRoundOfArisan(db, roundId)
-  const { winner, owed, collected, cut, deducted } = planArisanPayout(db, { arisan, round })
+  const plan = planArisanPayout(db, { arisan, round })
+  const { winner, owed, collected, cut, deducted } = plan
+  const account = requirePayingAccount(db, plan, chosenAccountId)
   const amount = collected - cut
   const fundId = arisan.fund_id!
   return inTransaction(db, () => {
     const linkId = newId()
-    openDuesAutoShift(context)
-    deductDeposits(context, linkId, owed)
+    if (account.type === 'CASH_DRAWER') openDuesAutoShift(context)
+    deductDeposits(context, linkId, owed, account)
     const payee = arisanSlotNames(db, arisan.id).get(winner.id)
-    const accountId = resolvePaymentCashAccountId(db, 'CASH')
     const note = `${arisan.name} putaran ${round.no}`
     // The circle has agreed to it beforehand: it needs no receipt and no approval.
-    const { id: expenseId } = postExpense(context, { accountId, amount, category: CATEGORY, payee, note })
+    const { id: expenseId } = postExpense(context, {
+      accountId: account.id,
+      amount,
+      category: CATEGORY,
+      payee,
+      note,
+    })
     const share = {
       id: linkId,
       expenseId,
@@ -117,17 +145,35 @@ export function payOutArisanRound(context: ServiceContext, roundId: string): str
   })
 }
 
+/** Only of the arisan's own books: elsewhere its pot would be paid from another group's money. */
+function requirePayingAccount(
+  db: AppDatabase,
+  { accounts, accountId }: PayoutPlan,
+  chosenId = accountId,
+): CashAccount {
+  if (!accounts.some(({ id }) => id === chosenId)) throw newInvalidError('Pilih akun kas')
+  return requireActiveCashAccount(db, chosenId)
+}
+
 const deductionKey = (linkId: string, memberId: string): string => `arisan-potong|${linkId}|${memberId}`
 
 const cutMoveId = (expenseId: string): string => stableIdFromKey(`vivov-arisan-cut|${expenseId}`)
 
-function deductDeposits(context: ServiceContext, linkId: string, owed: readonly DepositBill[]): void {
+/** The money never leaves the account from which the pot is paid. */
+function deductDeposits(
+  context: ServiceContext,
+  linkId: string,
+  owed: readonly DepositBill[],
+  { id: accountId }: CashAccount,
+): void {
+  const isCash = accountId === resolvePaymentCashAccountId(context.db, 'CASH')
+  const how = isCash ? { method: 'CASH' } : { method: 'TRANSFER', accountId }
   for (const memberId of new Set(owed.map(bill => bill.memberId))) {
     const bills = owed.filter(bill => bill.memberId === memberId)
     payMemberInvoices(context, {
       invoiceIds: bills.map(({ id }) => id),
       amount: sum(bills.map(unpaidRest)),
-      method: 'CASH',
+      ...how,
       key: deductionKey(linkId, memberId),
     })
   }

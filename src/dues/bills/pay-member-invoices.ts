@@ -26,6 +26,8 @@ export interface MemberPayment {
   /** Spread over the bills by their due dates; the last one takes what is left over. */
   amount: number
   method: string
+  /** Into which the money comes; that of the method when left out. */
+  accountId?: string
   /** A payment that comes again with its key is the one already recorded. */
   key: string
   /** Needed when only months ahead are paid. */
@@ -38,7 +40,8 @@ export interface MemberPayment {
 /** Takes one payment from a house or member for several of its bills, and for months to come. */
 export function payMemberInvoices(context: ServiceContext, payment: MemberPayment): BillPaymentResult[] {
   const { db } = context
-  const { invoiceIds, amount, method, key, monthsAhead = 0, paidOn = todayKeyInZone(db) } = payment
+  const { invoiceIds, amount, method, accountId, key, monthsAhead = 0 } = payment
+  const { paidOn = todayKeyInZone(db) } = payment
   requirePermission(context, 'services.operate')
   requirePermission(context, 'sales.checkout')
   if (!allowedBillPaymentMethods(context).some(allowed => allowed === method))
@@ -47,6 +50,7 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   const shareOf = (invoiceId: string, share: number): IncomingBillPayment => ({
     amount: share,
     method,
+    accountId,
     key: shareKey(key, invoiceId),
     paidOn,
   })

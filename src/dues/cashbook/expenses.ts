@@ -31,6 +31,8 @@ export interface ExpenseDraft {
   noReceiptReason?: string
   /** The receipt, as JPEG. */
   photo?: Uint8Array
+  /** The round of an arisan whose winner gets it, by the period of its bills. */
+  period?: string
 }
 
 const SUBJECT = 'Uang keluar'
@@ -46,7 +48,7 @@ export function recordVivovExpense(
 ): string {
   const { db, user } = context
   requireNotCollectorForOutflow(context)
-  const { amount, fundId, accountId } = draft
+  const { amount, fundId, accountId, period } = draft
   const photo = draft.photo?.length ? draft.photo : undefined
   const check = checkExpenseDraft(context, { ...draft, hasPhoto: photo !== undefined })
   if (check.message) throw newInvalidError(check.message)
@@ -70,7 +72,7 @@ export function recordVivovExpense(
         approved_by: approvedBy,
       },
     )
-    insertCashLink(context, { expenseId: expense.id, fundId, amount: -amount, feeCode: null })
+    insertCashLink(context, { expenseId: expense.id, fundId, amount: -amount, feeCode: null, period })
     if (check.borrow > 0) lendFromGeneralFund(context, expense, fundId, check, approvedBy)
     if (photo) storeExpensePhoto(context, photo, expense.id)
     insertAuditLog(db, user.id, 'VIVOV_EXPENSE', 'expenses', {

@@ -200,7 +200,7 @@ function payBack(
   }
   insertAccountTransaction(db, {
     id: ids('account_transactions'),
-    account_id: resolvePaymentCashAccountId(db, refund.method),
+    account_id: accountPaidInto(db, refund) ?? resolvePaymentCashAccountId(db, refund.method),
     at: refund.at,
     direction: 'OUT',
     amount: payout,
@@ -211,3 +211,15 @@ function payBack(
     user_id: user.id,
   })
 }
+
+/** What came in by transfer goes back out of the account on which it lies. */
+const accountPaidInto = (db: AppDatabase, { method, sale_id }: Row<'refunds'>): string | undefined =>
+  method === 'TRANSFER'
+    ? queryOne<{ id: string }>(
+        db,
+        `SELECT account_id AS id FROM account_transactions
+         WHERE ref_type = 'sale' AND ref_id = ?1 AND direction = 'IN'
+           AND NOT EXISTS (SELECT 1 FROM payments WHERE sale_id = ?1 AND method = 'CASH') LIMIT 1`,
+        [sale_id],
+      )?.id
+    : undefined

@@ -2,13 +2,15 @@ import { hasSeveralStoreLocations } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
 import { isArisanGroupLocation } from '../../../group/group-kind'
-import { canManageVivov, canSeeNames, requireVivovManage } from '../../../group/rights'
+import { canManageVivov, canSeeFinance, canSeeNames, requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { payerLabel } from '../../bills/kit-invoices'
+import { fundBalance } from '../../ledger/balances'
 import { defaultPayerName, loadVivovMembers } from '../../members/members'
 import { otherGroupLocation } from '../arisan-group'
 import {
+  type Arisan,
   type ArisanSlot,
   arisanSlotNames,
   isHandedOver,
@@ -17,11 +19,13 @@ import {
   listArisans,
   loadArisan,
 } from '../arisans'
+import { lateDepositsByRound } from '../late-deposits'
 import { arisanTurns } from '../turns'
 
 export const loadArisanList = (context: ServiceContext) => ({
   canManage: canManageVivov(context),
-  arisans: listArisans(context.db).map(({ id, name, amount_idr, schedule }) => {
+  arisans: listArisans(context.db).map(arisan => {
+    const { id, name, amount_idr, schedule } = arisan
     const rounds = listArisanRounds(context.db, id)
     return {
       id,
@@ -31,9 +35,14 @@ export const loadArisanList = (context: ServiceContext) => ({
       rounds: rounds.length,
       handedOver: rounds.filter(isHandedOver).length,
       nextMeetOn: rounds.find(round => !isHandedOver(round))?.meet_on,
+      left: leftWhenOver(context, arisan),
     }
   }),
 })
+
+/** What the fund of a circle still holds after the last payout. */
+const leftWhenOver = (context: ServiceContext, { status, fund_id }: Arisan): number =>
+  status === 'SELESAI' && canSeeFinance(context) ? fundBalance(context.db, fund_id!) : 0
 
 export function loadArisanForm(context: ServiceContext) {
   const { db } = context
@@ -58,6 +67,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
   const arisan = loadArisan(db, id)
   const shown = slotViewer(context, id)
   const turns = arisanTurns(db, arisan)
+  const late = canSeeFinance(context) ? lateDepositsByRound(db, arisan) : undefined
   const rounds = listArisanRounds(db, id).map(round => {
     const winner = turns.get(round.id)
     return {
@@ -66,6 +76,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
       meetOn: round.meet_on,
       winner: winner && shown(winner),
       payout: isHandedOver(round) ? round.payout_idr : undefined,
+      late: late?.get(round.id),
     }
   })
   return {
@@ -75,6 +86,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
     every: arisan.schedule.every,
     order: arisan.order_mode,
     lateRule: arisan.late_rule,
+    left: leftWhenOver(context, arisan),
     rounds,
     slots: listArisanSlots(db, id).map(slot => ({
       ...shown(slot),

@@ -1,4 +1,5 @@
 import { unpaidRest } from '../../../billing/invoices'
+import type { AppDatabase } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import {
   canManageVivov,
@@ -19,6 +20,7 @@ import {
   roundPeriod,
 } from '../arisans'
 import { listDepositBills } from '../deposits'
+import { lateDepositsByRound } from '../late-deposits'
 import { planArisanPayout } from '../payouts'
 import { listPayouts, payoutsOfRound } from '../reconcile'
 import { arisanRoundDrawView, arisanTurns, listArisanDraws } from '../turns'
@@ -44,11 +46,18 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
     settled: bills.filter(bill => unpaidRest(bill) <= 0).length,
     collected: bills.reduce((sum, bill) => sum + bill.paid_idr, 0),
     deposits: operates ? listDeposits(context, period) : [],
+    /** What came in after the payout, for the expense by which the winner gets it. */
+    late: canSeeFinance(context) ? loadLateDeposits(db, { arisan, round }) : undefined,
     ...loadTurn(context, { arisan, round }),
     canManage,
     canBill: canManage && operates,
     canTakeMoney: canTakeDues(context),
   }
+}
+
+function loadLateDeposits(db: AppDatabase, { arisan, round }: RoundOfArisan) {
+  const amount = lateDepositsByRound(db, arisan).get(round.id)
+  return amount ? { amount, fundId: arisan.fund_id, period: roundPeriod(arisan, round) } : undefined
 }
 
 const listDeposits = (context: ServiceContext, period: string) =>

@@ -3,8 +3,10 @@ import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { Note } from '../../../page/layout/text'
 import { ListRow } from '../../../page/rows/list-row'
+import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowBlock, RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
+import { StatusChip } from '../../../page/rows/status-chip'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { push } from '../../../page/stack/stack'
 import { formatDateLong } from '../../../shared/dates'
@@ -32,10 +34,20 @@ export function ArisanDetailScreen({ arisanId }: { arisanId: string }) {
         )
       }
     >
+      {arisan.left > 0 && (
+        <NoticeCard
+          tone="warning"
+          title={`Masih ada ${formatRupiah(arisan.left)} di dana arisan`}
+          testId="arisan-left"
+        >
+          Arisan sudah selesai, tetapi uang ini belum diserahkan. Putaran yang setorannya menyusul bertanda di
+          bawah: buka, lalu serahkan kepada pemenangnya.
+        </NoticeCard>
+      )}
       <Terms {...arisan} />
       <SectionHeader title="Putaran" />
       <RowGroup>
-        {arisan.rounds.map(({ id, no, meetOn, winner, payout }) => (
+        {arisan.rounds.map(({ id, no, meetOn, winner, payout, late }) => (
           <ListRow
             key={id}
             icon={String(no)}
@@ -49,7 +61,9 @@ export function ArisanDetailScreen({ arisanId }: { arisanId: string }) {
             amount={payout === undefined ? undefined : formatRupiah(payout)}
             onClick={() => openRound(id)}
             testId={`arisan-round-${no}`}
-          />
+          >
+            {late && <StatusChip label={`${formatRupiah(late)} menyusul`} tone="warning" />}
+          </ListRow>
         ))}
       </RowGroup>
       <SectionHeader title="Peserta" />

@@ -62,8 +62,10 @@ function ArisanRow({
   rounds,
   handedOver,
   nextMeetOn,
+  left,
 }: Answer<'arisan', 'list'>['arisans'][number]) {
-  const next = handedOver === rounds ? 'Selesai' : `Berikutnya ${formatDateLong(nextMeetOn)}`
+  const over = left > 0 ? `Selesai, ${formatRupiah(left)} belum diserahkan` : 'Selesai'
+  const next = handedOver === rounds ? over : `Berikutnya ${formatDateLong(nextMeetOn)}`
   return (
     <ListRow
       title={name}

@@ -15,6 +15,7 @@ import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { BillDetailScreen } from '../../bills/screens/bill-detail-screen'
 import { ExpenseDetailScreen } from '../../cashbook/screens/expense-detail-screen'
+import { ExpenseFormScreen } from '../../cashbook/screens/expense-form-screen'
 import { NextStep } from './round-steps'
 import { DrawHistory, RoundTurn } from './round-turn'
 
@@ -60,6 +61,7 @@ export function RoundScreen({ roundId }: { roundId: string }) {
         )}
       </FigureCard>
       <RoundTurn round={round} />
+      <LateDeposits round={round} />
       {expenses.length > 0 && <Payouts expenses={expenses} />}
       {round.deposits.length > 0 && <Deposits round={round} ticked={tickedIds} onTick={setTickedIds} />}
       <DrawHistory draws={round.draws} />
@@ -69,6 +71,43 @@ export function RoundScreen({ roundId }: { roundId: string }) {
 
 const hasNextStep = ({ payout, billed, canBill, canManage }: Round, ticked: Round['deposits']): boolean =>
   ticked.length > 0 || (payout === undefined && (billed === 0 ? canBill : canManage))
+
+/** What the winner still gets. */
+function LateDeposits({ round: { title, late, winner, canManage } }: { round: Round }) {
+  if (!late) return null
+  const { amount, fundId, period } = late
+  const known = {
+    amount,
+    fundId,
+    period,
+    category: 'LAIN',
+    otherPurpose: 'Serah dana arisan',
+    payee: winner?.names.slice(0, 60),
+    note: `Setoran menyusul ${title}`.slice(0, 120),
+    hasNoReceipt: true,
+    noReceiptReason: 'Diserahkan langsung ke pemenang',
+  } as const
+  return (
+    <NoticeCard
+      tone="info"
+      title={`${formatRupiah(amount)} masuk setelah dana diserahkan`}
+      action={
+        canManage && (
+          <Button
+            onClick={() => push<void>(close => <ExpenseFormScreen close={close} known={known} />)}
+            testId="round-late-expense"
+          >
+            Catat uang keluar
+          </Button>
+        )
+      }
+      testId="round-late"
+    >
+      Setoran yang menyusul ini milik {winner?.names ?? 'pemenang putaran ini'}. Serahkan, lalu catat sebagai
+      uang keluar.
+    </NoticeCard>
+  )
+}
 
 const Payouts = ({ expenses }: Pick<Round, 'expenses'>) => (
   <RowGroup>

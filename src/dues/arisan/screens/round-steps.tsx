@@ -2,6 +2,7 @@ import DrawIcon from 'icon:casino'
 import CashIcon from 'icon:payments'
 import BillIcon from 'icon:receipt_long'
 import HandOverIcon from 'icon:redeem'
+import { useState } from 'react'
 import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
@@ -13,6 +14,12 @@ import { NoticeCard } from '../../../page/rows/notice-card'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
+import {
+  AccountShortage,
+  ChoiceSection,
+  PlaceBalance,
+  placeOptions,
+} from '../../cashbook/screens/choice-section'
 import type { Round } from './round-screen'
 import { useChooseTurn, useDraw } from './round-turn'
 
@@ -90,9 +97,11 @@ interface PayoutDialogProps {
 
 function PayoutDialog({
   round,
-  question: { winner, collected, cut, deducted, envelope },
+  question: { winner, collected, cut, deducted, envelope, accounts, ...question },
   close,
 }: PayoutDialogProps) {
+  const [accountId, setAccountId] = useState(question.accountId)
+  const account = accounts.find(({ id }) => id === accountId)
   const payOut = useAction('arisan', 'payOut', { done: 'Dana diserahkan', then: () => close() })
   const missing = round.deposits.reduce((sum, { amount }) => sum + amount, 0) - collected
   return (
@@ -101,8 +110,9 @@ function PayoutDialog({
       confirmLabel="Serahkan"
       confirmTestId="round-payout-ok"
       busy={payOut.busy}
-      onConfirm={() => payOut(round.id)}
+      onConfirm={() => payOut(round.id, accountId)}
       onCancel={close}
+      hint={<AccountShortage account={account} amount={envelope} />}
     >
       <Stack gap="none">
         <LabelValueRow label="Terkumpul" value={formatRupiah(collected)} />
@@ -117,6 +127,14 @@ function PayoutDialog({
           Setoran {formatRupiah(missing)} belum masuk dan tidak ikut diserahkan.
         </NoticeCard>
       )}
+      <ChoiceSection
+        title="Dibayar dari"
+        options={placeOptions(accounts)}
+        value={accountId}
+        onChange={setAccountId}
+        testId="round-account"
+      />
+      <PlaceBalance place={account} testId="round-account-balance" />
     </DialogFrame>
   )
 }

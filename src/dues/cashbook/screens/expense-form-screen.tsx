@@ -16,23 +16,32 @@ import { AccountShortage, ChoiceSection, PlaceBalance, placeOptions } from './ch
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
 import { ReceiptFields } from './receipt-fields'
 
+const emptyForm = {
+  amount: 0,
+  category: null as ExpenseCategory | null,
+  otherPurpose: '',
+  fundId: null as string | null,
+  accountId: null as string | null,
+  payee: '',
+  note: '',
+  photo: undefined as PhotoBytes | undefined,
+  hasNoReceipt: false,
+  noReceiptReason: '',
+  /** Stays as the caller gave it: see `ExpenseDraft`. */
+  period: undefined as string | undefined,
+}
+
+interface ExpenseFormProps {
+  close: Close<void>
+  /** What the page that led here knows already. */
+  known?: Partial<typeof emptyForm>
+}
+
 /** Money that went out of the group's cash: what for, from which fund, and its receipt. */
-export function ExpenseFormScreen({ close }: { close: Close<void> }) {
+export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const choices = useAnswer('cashbook', 'moneyForm')
   const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
-  const initial = {
-    amount: 0,
-    category: null as ExpenseCategory | null,
-    otherPurpose: '',
-    fundId: null as string | null,
-    accountId: null as string | null,
-    payee: '',
-    note: '',
-    photo: undefined as PhotoBytes | undefined,
-    hasNoReceipt: false,
-    noReceiptReason: '',
-  }
-  const { form, change, field } = useForm(initial, 'expense')
+  const { form, change, field } = useForm({ ...emptyForm, ...known }, 'expense')
 
   const account = accounts.find(({ id }) => id === form.accountId)
   const purpose =
@@ -49,8 +58,8 @@ export function ExpenseFormScreen({ close }: { close: Close<void> }) {
     const check = await ask('cashbook', 'checkExpense', facts)
     if (check.message) throw newInvalidError(check.message)
     if (!form.accountId) throw newInvalidError('Pilih akun kas')
-    const { amount, accountId, payee, note } = form
-    const expense = { amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason }
+    const { amount, accountId, payee, note, period } = form
+    const expense = { amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason, period }
     const choice =
       check.needsApproval && !choices.isChair ? await askExpenseApprovalChoice(check, choices) : 'LATER'
     if (choice === 'LATER') await record(expense, undefined)
