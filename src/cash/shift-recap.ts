@@ -1,6 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import { requireReportsView, type ServiceContext } from '../core/service-context'
-import { requireBusinessProfile } from '../group/business-profile'
+import { groupName } from '../group/group-name'
 import { preparePaper } from '../printing/paper'
 import { newNotFoundError } from '../shared/errors'
 import { labelOf } from '../shared/labels/label-of'
@@ -36,7 +36,7 @@ export function buildShiftRecapLines(context: ServiceContext, shiftId: string, w
   const { row, rule, centered, wrapped } = receiptLayout(width)
   const movements = movementRows(db, shift, row)
   return [
-    ...centered(requireBusinessProfile(db).name, { bold: true }),
+    ...centered(groupName(db), { bold: true }),
     receiptTitle('REKAP SHIFT'),
     rule,
     row('No', shift.number),

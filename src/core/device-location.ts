@@ -16,6 +16,18 @@ export const clearDeviceLocationCache = (db: AppDatabase): void => {
   managedOutlet.delete(db)
 }
 
+/** Answers a question in a location's own books, whichever are open; without one, in those of the phone's location. */
+export function inBooksOf<Answer>(db: AppDatabase, locationId: string | null, ask: () => Answer): Answer {
+  const open = managedOutlet.get(db)
+  const use = (id: string | null | undefined) => (id ? managedOutlet.set(db, id) : managedOutlet.delete(db))
+  use(locationId)
+  try {
+    return ask()
+  } finally {
+    use(open)
+  }
+}
+
 /** The location chosen for this phone, if one was. */
 export function resolveDeviceLocationId(db: AppDatabase): string | undefined {
   const managed = managedOutlet.get(db)

@@ -1,6 +1,8 @@
 import { read, write } from '../app/door'
 import { hasPermission } from '../core/service-context'
 import { requireBusinessProfile, saveCashierDiscountCap, validateStoreProfile } from './business-profile'
+import { isArisanGroupLocation } from './group-kind'
+import { groupName } from './group-name'
 import {
   addTransferAccount,
   hasQrisImage,
@@ -22,6 +24,8 @@ export const group = {
     hasQrisImage: hasQrisImage(context),
     maxCashierDiscountBps: requireBusinessProfile(context.db).max_cashier_discount_bps,
     mayChange: hasPermission(context, 'settings.manage'),
+    /** Set in the books of the group's arisan. */
+    arisanName: isArisanGroupLocation(context.db) ? groupName(context.db) : undefined,
   })),
   savePayments: write(savePaymentSettings),
   setPaymentMethod: write(setPaymentMethodEnabled),

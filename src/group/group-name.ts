@@ -4,9 +4,17 @@ import { businessName } from './business-profile'
 import { isArisanGroupLocation } from './group-kind'
 import { loadDuesSettings } from './settings'
 
-/** What the group is called in messages. */
+/** What the group is called on its papers. Its arisan has a name of its own. */
+export const groupName = (db: AppDatabase): string =>
+  (isArisanGroupLocation(db) && locationName(db)) || businessName(db)
+
+const locationName = (db: AppDatabase): string | undefined =>
+  queryOne<{ name: string }>(db, 'SELECT name FROM locations WHERE id = ?', [requireStoreLocationId(db)])
+    ?.name
+
+/** And in messages. */
 export const communityShortName = (db: AppDatabase): string =>
-  loadDuesSettings(db).shortName?.trim() || businessName(db)
+  (!isArisanGroupLocation(db) && loadDuesSettings(db).shortName?.trim()) || groupName(db)
 
 /** Under the group's name on papers. */
 export function businessAddressLine(db: AppDatabase): string {
@@ -16,9 +24,7 @@ export function businessAddressLine(db: AppDatabase): string {
 
 /** At the top of the home: the group, and with several places also the one for which this phone works. */
 export function homeTitle(db: AppDatabase): string {
-  const group = businessName(db)
-  const sql = 'SELECT name FROM locations WHERE id = ?'
-  const here = queryOne<{ name: string }>(db, sql, [requireStoreLocationId(db)])?.name
-  if (isArisanGroupLocation(db)) return here || group
-  return here && hasSeveralStoreLocations(db) ? `${group} · ${here}` : group
+  const group = groupName(db)
+  if (isArisanGroupLocation(db) || !hasSeveralStoreLocations(db)) return group
+  return [group, locationName(db)].filter(Boolean).join(' · ')
 }

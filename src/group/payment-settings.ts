@@ -1,11 +1,13 @@
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction } from '../core/database'
+import { inBooksOf } from '../core/device-location'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { getSetting, putSetting } from '../core/settings'
 import { appClock, nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
 import { asJsonObject, isJsonObject } from '../shared/json'
 import { type PaymentMethod, paymentMethods } from '../shared/labels/payments'
+import { isArisanGroupLocation } from './group-kind'
 import { loadDuesSettings, saveDuesSettings } from './settings'
 
 const KEY = 'payments'
@@ -42,8 +44,8 @@ export interface PaymentSettingsChanges {
 }
 
 export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
-  const { enabledMethods, transferAccounts: own, qrisImagePath, requireVerification } = storedSettings(db)
-  const transferAccounts = loadDuesSettings(db).transferAccounts ?? own
+  const { enabledMethods, qrisImagePath, requireVerification } = storedSettings(db)
+  const transferAccounts = storedAccounts(db)
   return {
     enabledMethods: normalizePaymentMethods(Array.isArray(enabledMethods) ? enabledMethods : DEFAULT_METHODS),
     transferAccounts: Array.isArray(transferAccounts)
@@ -52,6 +54,13 @@ export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
     qrisImagePath: typeof qrisImagePath === 'string' ? qrisImagePath : null,
     requireVerification: requireVerification !== false,
   }
+}
+
+/** The group's arisan has accounts of its own or none: its payers must not send their money to the group. */
+function storedAccounts(db: AppDatabase): unknown {
+  const { transferAccounts, arisanGroup } = loadDuesSettings(db)
+  if (isArisanGroupLocation(db)) return arisanGroup?.transferAccounts
+  return transferAccounts ?? storedSettings(db).transferAccounts
 }
 
 /** In the fixed order; cash is always among them. */
@@ -76,10 +85,18 @@ export function savePaymentSettings(
   }
   const { db, user } = context
   return inTransaction(db, () => {
-    const before = storedSettings(db)
+    const stored = storedSettings(db)
+    const before = { ...stored, transferAccounts: storedAccounts(db) }
     const after = { ...before, ...given }
-    putSetting(db, KEY, after, nowIso())
-    if (given.transferAccounts) saveDuesSettings(db, { transferAccounts: given.transferAccounts })
+    const { arisanGroup } = loadDuesSettings(db)
+    if (arisanGroup && isArisanGroupLocation(db)) {
+      putSetting(db, KEY, { ...after, transferAccounts: stored.transferAccounts }, nowIso())
+      if (given.transferAccounts)
+        saveDuesSettings(db, { arisanGroup: { ...arisanGroup, transferAccounts: given.transferAccounts } })
+    } else {
+      putSetting(db, KEY, after, nowIso())
+      if (given.transferAccounts) saveDuesSettings(db, { transferAccounts: given.transferAccounts })
+    }
     insertAuditLog(db, user.id, 'UPDATE', 'settings', { entityId: KEY, before, after })
     return loadPaymentSettings(db)
   })
@@ -87,8 +104,9 @@ export function savePaymentSettings(
 
 /** The rest of these settings is each phone's own; the accounts travel in the group's, as every bill names them. */
 export function shareTransferAccounts(db: AppDatabase): void {
-  if (!loadDuesSettings(db).transferAccounts)
-    saveDuesSettings(db, { transferAccounts: loadPaymentSettings(db).transferAccounts })
+  if (loadDuesSettings(db).transferAccounts) return
+  const { transferAccounts } = inBooksOf(db, null, () => loadPaymentSettings(db))
+  saveDuesSettings(db, { transferAccounts })
 }
 
 export function setPaymentMethodEnabled(context: ServiceContext, code: PaymentMethod, enabled: boolean) {

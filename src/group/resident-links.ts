@@ -2,6 +2,7 @@ import { type AppDatabase, queryOne } from '../core/database'
 import { getSetting } from '../core/settings'
 import { syncEnabled } from '../core/sync-settings'
 import { AppIdentity } from '../shared/identity'
+import { isArisanGroupLocation } from './group-kind'
 import { loadDuesSettings } from './settings'
 
 /*
@@ -39,9 +40,18 @@ export function memberLinkById(db: AppDatabase, memberId: string): string | unde
   return pageAddress(db, 'c', queryOne<{ track_code: string | null }>(db, sql, [memberId])?.track_code)
 }
 
-/** The published cash report. It makes no code: `ensureReportCode` does. */
+/**
+ * For texts that ask for money. The page names the main group's accounts and its QRIS, so whoever pays into the group's
+ * arisan isn't sent there.
+ */
+export const payingLinkById = (db: AppDatabase, memberId: string): string | undefined =>
+  isArisanGroupLocation(db) ? undefined : memberLinkById(db, memberId)
+
+/** The main group's published cash report. It makes no code: `ensureReportCode` does. */
 export const publicReportLink = (db: AppDatabase): string | undefined =>
-  residentLinksActive(db) ? pageAddress(db, 'kas', loadDuesSettings(db).reportCode) : undefined
+  residentLinksActive(db) && !isArisanGroupLocation(db)
+    ? pageAddress(db, 'kas', loadDuesSettings(db).reportCode)
+    : undefined
 
 function pageAddress(db: AppDatabase, page: string, code: string | null | undefined): string | undefined {
   const base = publicLinkBase(db)

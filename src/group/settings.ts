@@ -14,7 +14,7 @@ import { wholeOr } from '../shared/numbers'
 export interface DuesSettings {
   groupKind?: GroupKind
   /** The group's arisan keeps its own books in a location of its own. */
-  arisanGroup?: { id: string; setUpAt?: string }
+  arisanGroup?: { id: string; setUpAt?: string; transferAccounts?: readonly unknown[] }
   /** When the first set-up ran; the same for the arisan stands beside its location. */
   setUpAt?: string
   address?: string
@@ -77,7 +77,7 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     reportShowPhone: stored.reportShowPhone === true,
     reportShowPaid: stored.reportShowPaid === true,
     madeWith: stored.madeWith !== false,
-    transferAccounts: Array.isArray(stored.transferAccounts) ? stored.transferAccounts : undefined,
+    transferAccounts: list(stored.transferAccounts),
     pagesShowQris: flag(stored.pagesShowQris),
     link: isJsonObject(stored.link) ? stored.link : undefined,
   }
@@ -109,6 +109,8 @@ type JsonRecord = Readonly<Record<string, unknown>>
 
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined)
 
+const list = (value: unknown): unknown[] | undefined => (Array.isArray(value) ? value : undefined)
+
 const flag = (value: unknown): boolean | undefined => (typeof value === 'boolean' ? value : undefined)
 
 const wholeNumbers = (value: unknown): number[] | undefined =>
@@ -128,8 +130,10 @@ const filledTexts = (value: unknown): Record<string, string> =>
   )
 
 function arisanGroup(value: unknown): DuesSettings['arisanGroup'] {
-  const { id, setUpAt } = asJsonObject(value)
-  return typeof id === 'string' ? { id, setUpAt: text(setUpAt) } : undefined
+  const { id, setUpAt, transferAccounts } = asJsonObject(value)
+  return typeof id === 'string'
+    ? { id, setUpAt: text(setUpAt), transferAccounts: list(transferAccounts) }
+    : undefined
 }
 
 /** Which kind of place of worship the group has: gifts are called by its word. */

@@ -4,6 +4,7 @@ import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { loadSyncSettings } from '../core/sync-settings'
 import { requireBusinessProfile } from '../group/business-profile'
+import { groupName } from '../group/group-name'
 import { appendInviteFooter } from '../printing/invite-footer'
 import { preparePaper } from '../printing/paper'
 import { newNotFoundError } from '../shared/errors'
@@ -60,7 +61,7 @@ export function buildSaleReceipt(
   const layout = receiptLayout(columns)
   const { row, pair, centered, rule } = layout
   return [
-    ...centered(profile.name, { bold: true }),
+    ...centered(groupName(db), { bold: true }),
     ...[profile.address, profile.phone, profile.receipt_header].flatMap(text => centered(text)),
     ...centered(sale.status === 'VOIDED' ? VOID_BANNER : null),
     ...centered(copy ? COPY_BANNER : null),
@@ -143,7 +144,7 @@ export function buildRefundNote(
   const layout = receiptLayout(columns)
   const { row, rowUnlessZero, centered, wrapped, rule } = layout
   return [
-    ...centered(requireBusinessProfile(db).name, { bold: true }),
+    ...centered(groupName(db), { bold: true }),
     receiptTitle('NOTA RETUR'),
     ...centered(copy ? COPY_BANNER : null),
     rule,

@@ -17,12 +17,18 @@ import { aGroup, moveClock } from '../../testing/group'
 import { listOpenDuesInvoices } from '../bills/dues-invoices'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
+import { billWaText } from '../bills/whatsapp/bill-texts'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { recordOtherIncome } from '../cashbook/other-income'
+import { publishClosing, sendClosingForReview } from '../closings/closing-steps'
+import { loadClosingReport } from '../closings/report/reports'
+import { createAnnouncement } from '../community/announcements/announcements'
+import { nextNoReplyMessage } from '../community/announcements/follow-up'
 import { requireCampaign } from '../community/campaigns/campaigns'
 import { createCampaign } from '../community/campaigns/create-campaign'
 import { finishCampaign } from '../community/campaigns/end-campaign'
+import { requestVivovRelief } from '../community/reliefs/request-relief'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { generalFundId, listBookCashAccounts } from '../ledger/funds'
@@ -156,15 +162,18 @@ async function aPhoneInEachGroup() {
 }
 
 test('two circles of one name, made in both groups by phones that had not met, hand over their own money', async () => {
-  const phones = await aPhoneInEachGroup()
-  const rounds = phones.map(({ context, members }, place) => {
+  const makers = await aPhoneInEachGroup()
+  const rounds = makers.map(({ context, members }, place) => {
     const terms = [
       { name: 'Arisan RT-5', amount: 50_000 },
       { name: 'Arisan RT 5', amount: 20_000 },
     ]
     return anArisan(context, members, terms[place]).rounds[0]
   })
-  await together(...phones)
+  await together(...makers)
+  // Each goes on in the other's books, and has known the circle of its own for longer.
+  for (const { db } of makers) switchGroupLocation(db, otherGroupLocation(db)!.id)
+  const phones = makers.map(({ members }, place) => ({ ...makers[1 - place], members }))
   const billed = phones.map(({ context, members }, place) => {
     issueArisanRoundDeposits(context, rounds[place])
     const [{ periodLabel }] = listOpenDuesInvoices(context)
@@ -224,6 +233,56 @@ test("a campaign of the arisan group doesn't take the bills of the main group's 
   const main = create()
   switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
   expect([main, create()]).toEqual(['hutri', 'hutri2'])
+})
+
+test('what a group says, asks for and waits for is its own, whichever books are open', async () => {
+  const { context, db, ask, as, env } = await aGroup()
+  const [treasurer, chair] = [as('CASHIER'), as('SUPERVISOR')]
+  const account = (number: string) => ask('group', 'addTransferAccount', { bank: 'BRI', number, holder: '' })
+  const publish = () => publishClosing(treasurer, '2024-12', { skipReason: 'Ketua sedang pergi' })
+  const isFromElsewhere = async () => (await ask('closings', 'page', '2024-12')).publishedElsewhere
+
+  const [house] = runVivovSetup(context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
+    houses: [{ block: 'C', first: 1, last: 1 }],
+    startMonth: '2025-01',
+  })
+  await account('111')
+  requestVivovRelief(treasurer, { memberId: house, feeCode: 'keamanan', form: 'FREE', reason: 'sakit' })
+  const flood = { title: 'Banjir', body: 'Air naik.', level: 'DARURAT' } as const
+  const emergency = createAnnouncement(context, flood)
+  publish()
+
+  await ask('arisan', 'switchGroup', createArisanGroup(context, 'Arisan PKK'))
+  const members = saveMembersFromPaste(context, readPastedList(context, 'Ani\nBeni').rows)
+  const { replies, groupText } = await ask('announcements', 'detail', emergency)
+  expect([replies.map(({ memberId }) => memberId), groupText]).toEqual([
+    [house],
+    expect.stringContaining('DARURAT RT 05 Griya Melati'),
+  ])
+  expect(nextNoReplyMessage(context, emergency, [])?.text).toContain('DARURAT dari RT 05 Griya Melati')
+  expect((await ask('reliefs', 'list')).reliefs).toEqual([])
+
+  const [bill] = issueArisanRoundDeposits(context, anArisan(context, members).rounds[0])
+  expect(billWaText(context, bill)).not.toMatch(/Transfer|Griya/)
+  await account('222')
+  expect(billWaText(context, bill)).toMatch(/Vivov Arisan PKK .*Transfer ke BRI 222\./s)
+  publish()
+  expect(loadClosingReport(context, '2024-12').group).toBe('Arisan PKK')
+  expect(await isFromElsewhere()).toBe(false)
+  moveClock('2025-02-10')
+  sendClosingForReview(treasurer, '2025-01')
+
+  await ask('arisan', 'switchGroup', otherGroupLocation(db)!.id)
+  expect(await isFromElsewhere()).toBe(false)
+  expect((await ask('group', 'payments')).transferAccounts).toMatchObject([{ number: '111' }])
+  const waiting = async () => (await ask('home', 'page')).figures?.arisanGroup.waiting
+  env.session = treasurer.user
+  expect(await waiting()).toBe(0)
+  env.session = chair.user
+  expect(await waiting()).toBe(1)
 })
 
 test('a group has one arisan group, however often it is made, until that is switched off', async () => {

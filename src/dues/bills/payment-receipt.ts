@@ -10,8 +10,8 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getSetting } from '../../core/settings'
 import { buildTextPdf } from '../../documents/pdf/text-pdf'
-import { businessName, requireBusinessProfile } from '../../group/business-profile'
-import { businessAddressLine } from '../../group/group-name'
+import { requireBusinessProfile } from '../../group/business-profile'
+import { businessAddressLine, groupName } from '../../group/group-name'
 import { loadDuesSettings } from '../../group/settings'
 import { appendMadeWithCredit } from '../../printing/invite-footer'
 import { preparePaper } from '../../printing/paper'
@@ -56,7 +56,7 @@ export function loadDuesPaymentReceipt(context: ServiceContext, paymentId: strin
   const { receipt } = productConfig.billing
   return {
     number: payment.number,
-    businessName: businessName(db),
+    businessName: groupName(db),
     payer: payerLabel(memberCode, name === unnamedPayer ? '' : name),
     invoiceNumber: invoice.number,
     period: periodLabel,

@@ -5,8 +5,9 @@ import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { getMeta, putMeta } from '../../core/settings'
 import { nowIso } from '../../core/time'
+import { isArisanGroupLocation } from '../../group/group-kind'
 import { communityShortName } from '../../group/group-name'
-import { officerPositionLabel } from '../../group/officers'
+import { listOfficersWithBlocks, officerPositionLabel } from '../../group/officers'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import type { CountedBalances } from '../../shared/cash-count'
@@ -154,7 +155,8 @@ export function publishClosing(
   inTransaction(db, () => {
     bookCountedDifferences(context, report, work.reason ?? '')
     writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_PUBLISH', { after: { period, hash, skip } })
-    putMeta(db, PUBLISHED_HERE, JSON.stringify({ ...publishedHereHashes(db), [period]: hash }))
+    const key = isArisanGroupLocation(db) ? vivovClosingId(db, period) : period
+    putMeta(db, PUBLISHED_HERE, JSON.stringify({ ...publishedHereHashes(db), [key]: hash }))
   })
   return hash
 }
@@ -171,13 +173,13 @@ function reviewWithoutCheck(context: ServiceContext, typedReason: string | undef
 
 const PUBLISHED_HERE = 'vivov_published_here'
 
-/** The fingerprints of what this phone published, by period. */
+/** The fingerprints of what this phone published, by period; of the group's arisan by the closing's id. */
 const publishedHereHashes = (db: AppDatabase): Record<string, string> =>
   parseJsonObject<Record<string, string>>(getMeta(db, PUBLISHED_HERE)) ?? {}
 
 /** Also where this phone published too, and the other's report prevailed. */
 export const closingPublishedElsewhere = (db: AppDatabase, closing: VivovClosing): boolean =>
-  closingIsPublished(closing) && publishedHereHashes(db)[closing.period] !== closing.textHash
+  closingIsPublished(closing) && !Object.values(publishedHereHashes(db)).includes(closing.textHash ?? '')
 
 function loadUnpublished(db: AppDatabase, period: string): VivovClosing | undefined {
   const closing = loadVivovClosing(db, period)
@@ -209,14 +211,10 @@ const approveClosingAsChair = (
 
 /** As the residents know the person: "Citra", "Ketua RT 05". */
 function closingCheckerIdentity(db: AppDatabase, userId: string): { name: string; position: string } {
-  const { name, position } = queryOne<{ name: string; position: string }>(
-    db,
-    `SELECT coalesce(o.name, u.name) AS name, coalesce(o.position, 'KETUA') AS position
-     FROM users u LEFT JOIN vivov_officers o ON o.user_id = u.id AND o.deleted_at IS NULL AND o.to_on IS NULL
-     WHERE u.id = ? ORDER BY o.created_at LIMIT 1`,
-    [userId],
-  )!
-  return { name, position: `${officerPositionLabel(position)} ${communityShortName(db)}`.trim() }
+  const officer = listOfficersWithBlocks(db).find(listed => listed.userId === userId)
+  const user = queryOne<{ name: string }>(db, 'SELECT name FROM users WHERE id = ?', [userId])!
+  const position = officerPositionLabel(officer?.position ?? 'KETUA')
+  return { name: officer?.name ?? user.name, position: `${position} ${communityShortName(db)}`.trim() }
 }
 
 const reportColumns = (report: ClosingSnapshot) => ({

@@ -1,6 +1,7 @@
 import { useAction, useAnswer } from '../../page/door'
 import { SwitchRow } from '../../page/fields/choice-rows'
 import { PageFrame } from '../../page/frame/frame'
+import { Note } from '../../page/layout/text'
 import { NoticeCard } from '../../page/rows/notice-card'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
@@ -21,7 +22,7 @@ const methods = [
 export function PaymentSettingsScreen() {
   const settings = useAnswer('group', 'payments')
   const save = useAction('group', 'savePayments')
-  const { enabledMethods, requireVerification, mayChange } = settings
+  const { enabledMethods, requireVerification, mayChange, arisanName } = settings
   return (
     <PageFrame title="Pembayaran">
       {!mayChange && <NoticeCard tone="info">Hanya pemilik / admin yang bisa mengubah.</NoticeCard>}
@@ -47,10 +48,21 @@ export function PaymentSettingsScreen() {
         />
       </RowGroup>
 
-      <SectionHeader title="Gambar QRIS toko" />
-      <QrisPicture path={settings.qrisImagePath} isHere={settings.hasQrisImage} mayChange={mayChange} />
+      {/* It stands on the residents' pages, which are the main group's. */}
+      {!arisanName && (
+        <>
+          <SectionHeader title="Gambar QRIS toko" />
+          <QrisPicture path={settings.qrisImagePath} isHere={settings.hasQrisImage} mayChange={mayChange} />
+        </>
+      )}
 
       <SectionHeader title="Rekening transfer" />
+      {arisanName && (
+        <Note>
+          Khusus {arisanName}, tidak tercampur dengan rekening kelompok utama. Bila kosong, tagihannya tidak
+          menyebut rekening.
+        </Note>
+      )}
       <TransferAccounts accounts={settings.transferAccounts} mayChange={mayChange} />
 
       <SectionHeader title="Batas diskon kasir (seluruh toko)" />

@@ -1,4 +1,4 @@
-import { hasSeveralStoreLocations } from '../../../core/device-location'
+import { hasSeveralStoreLocations, inBooksOf } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
 import { isArisanGroupLocation } from '../../../group/group-kind'
@@ -95,8 +95,14 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
   }
 }
 
-/** The home's way between the main group and its arisan group, or to making one. */
-export function loadArisanGroupCard(context: ServiceContext) {
+/**
+ * The home's way between the main group and its arisan group, or to making one. `countWaiting` tells how much waits for
+ * this officer in the books that are open: nobody looks into the other group's without being told.
+ */
+export function loadArisanGroupCard(
+  context: ServiceContext,
+  countWaiting: (context: ServiceContext) => number,
+) {
   const { db } = context
   const other = otherGroupLocation(db)
   const leadsBack = isArisanGroupLocation(db)
@@ -104,6 +110,7 @@ export function loadArisanGroupCard(context: ServiceContext) {
     // A group's only place is called "Toko Utama" in the books, and by the group's name everywhere else.
     other: other && leadsBack && !hasSeveralStoreLocations(db) ? { ...other, name: businessName(db) } : other,
     leadsBack,
+    waiting: other ? inBooksOf(db, other.id, () => countWaiting(context)) : 0,
     canCreate: hasPermission(context, 'settings.manage') && isGroupSetUp(db),
   }
 }

@@ -7,12 +7,13 @@ import { useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
+import { StatusChip } from '../../../page/rows/status-chip'
 import type { loadArisanGroupCard } from '../answers/arisan-pages'
 
 type ArisanGroup = ReturnType<typeof loadArisanGroupCard>
 
 /** The home's way from the main group into its arisan group, and back. */
-export function OtherGroupCard({ other, leadsBack }: ArisanGroup) {
+export function OtherGroupCard({ other, leadsBack, waiting }: ArisanGroup) {
   const switchGroup = useAction('arisan', 'switchGroup')
   if (!other) return null
   return (
@@ -24,7 +25,9 @@ export function OtherGroupCard({ other, leadsBack }: ArisanGroup) {
         trailing={<SwapIcon />}
         onClick={() => switchGroup(other.id)}
         testId="home-other-group"
-      />
+      >
+        {waiting > 0 && <StatusChip label={`${waiting} hal menunggu Anda`} tone="warning" />}
+      </ListRow>
     </RowGroup>
   )
 }

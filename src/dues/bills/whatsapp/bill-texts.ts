@@ -1,7 +1,7 @@
 import { type BillInvoice, listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { memberLinkById, publicReportLink } from '../../../group/resident-links'
+import { payingLinkById, publicReportLink } from '../../../group/resident-links'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
@@ -57,7 +57,7 @@ function billWaValues(
     rincian: billLinesText(db, invoice),
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
     jatuh_tempo: formatDateLong(invoice.due_on),
-    tautan: memberLinkById(db, memberId),
+    tautan: payingLinkById(db, memberId),
     kas_tautan: publicReportLink(db),
   }
 }

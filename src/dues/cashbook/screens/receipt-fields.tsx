@@ -77,7 +77,7 @@ export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProp
           value={noReceiptReason}
           onChange={text => onChange({ noReceiptReason: text })}
           maxLength={120}
-          autoFocus
+          autoFocus={noReceiptReason === ''}
           testId="expense-no-receipt-reason"
         />
       )}

@@ -2,8 +2,7 @@ import { editionConfig } from '../../../core/config'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { buildTextPdf, type PdfLine } from '../../../documents/pdf/text-pdf'
-import { businessName } from '../../../group/business-profile'
-import { businessAddressLine } from '../../../group/group-name'
+import { businessAddressLine, groupName } from '../../../group/group-name'
 import { loadDuesSettings } from '../../../group/settings'
 import { formatDateLong, formatDayMonthShort } from '../../../shared/dates'
 import { closingWords } from '../../../shared/labels/closings'
@@ -53,7 +52,7 @@ export function buildYearlyReportPdf(context: ServiceContext, year: number): Uin
 }
 
 const reportFrame = (db: AppDatabase, hash: string | null) => ({
-  heading: businessName(db),
+  heading: groupName(db),
   headingDetail: businessAddressLine(db),
   signers: ['Bendahara', 'Ketua'],
   footer: closingPdfFooter(db, hash),

@@ -1,7 +1,6 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { buildTextPdf, type PdfLine } from '../../../documents/pdf/text-pdf'
-import { businessName } from '../../../group/business-profile'
-import { businessAddressLine } from '../../../group/group-name'
+import { businessAddressLine, groupName } from '../../../group/group-name'
 import { officerPositionLabel } from '../../../group/officers'
 import { requireHandoverView } from '../../../group/rights'
 import { formatDateLong } from '../../../shared/dates'
@@ -45,7 +44,7 @@ export function buildHandoverPdf(context: ServiceContext, id: string): Uint8Arra
   const { snapshot, textHash } = getHandover(db, id)
   const position = officerPositionLabel(snapshot.position)
   return buildTextPdf({
-    heading: businessName(db),
+    heading: groupName(db),
     headingDetail: businessAddressLine(db),
     title: handoverTexts.title,
     subtitle: `${position} · ${formatDateLong(snapshot.on)}`,

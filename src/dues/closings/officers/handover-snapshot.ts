@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { businessName } from '../../../group/business-profile'
+import { groupName } from '../../../group/group-name'
 import type { OfficerRecord } from '../../../group/officers'
 import { todayKeyInZone } from '../../../group/settings'
 import { periodLabel } from '../../../shared/periods'
@@ -27,7 +27,7 @@ export function buildHandoverSnapshot(
   const arrears = arrearsByMember(context)
   return {
     kind: 'SERAH_TERIMA',
-    group: businessName(db),
+    group: groupName(db),
     on: todayKeyInZone(db),
     position: outgoing.position,
     from: outgoing.name,

@@ -1,8 +1,8 @@
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
-import { businessName } from '../../../group/business-profile'
 import { startOfDay } from '../../../group/days'
 import { duesTitle, groupKindWords, inTheseBooks } from '../../../group/group-kind'
+import { groupName } from '../../../group/group-name'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
@@ -30,7 +30,7 @@ export function gatherClosingReportInputs(
   const { db } = context
   const isMonth = periodKindOfKey(period) === 'BULAN'
   return {
-    group: businessName(db),
+    group: groupName(db),
     period,
     accounts: listBookCashAccounts(db),
     funds: listActiveFunds(db),

@@ -28,6 +28,8 @@ import { rejectUnbrokenNik } from '../../../shared/nik'
 
 export interface VivovAnnouncement {
   id: string
+  /** Whose it is: the group's or its arisan's. Both show it. */
+  locationId: string | null
   level: AnnouncementLevel
   title: string
   body: string
@@ -82,6 +84,7 @@ function announcementFromRow(row: AnnouncementRow): VivovAnnouncement {
   const target = parseJsonObject(row.target_json)
   return {
     id: row.id,
+    locationId: row.location_id,
     level: row.level as AnnouncementLevel,
     title: row.title,
     body: row.body ?? '',

@@ -1,7 +1,7 @@
+import { inBooksOf } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
-import { businessName } from '../../../group/business-profile'
 import { requireServedBlock, servedBlocks } from '../../../group/collector-blocks'
-import { communityShortName } from '../../../group/group-name'
+import { communityShortName, groupName } from '../../../group/group-name'
 import { memberLinkById } from '../../../group/resident-links'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { AppError } from '../../../shared/errors'
@@ -20,8 +20,8 @@ function requireFollowUp(context: ServiceContext): void {
 
 export function memberPhone(context: ServiceContext, memberId: string): string | null {
   requireFollowUp(context)
-  const { block, contactPhone } = getVivovMember(context.db, memberId)
-  requireServedBlock(context, block)
+  const { locationId, block, contactPhone } = getVivovMember(context.db, memberId)
+  inBooksOf(context.db, locationId, () => requireServedBlock(context, block))
   return contactPhone
 }
 
@@ -34,17 +34,19 @@ export function nextNoReplyMessage(
   requireFollowUp(context)
   const { db } = context
   const announcement = loadAnnouncement(db, announcementId)
-  const isServed = servedBlocks(context)
-  const member = announcementResponses(db, announcement).find(
-    ({ member, state }) => state === 'NONE' && !alreadySent.includes(member.id) && isServed(member.block),
-  )?.member
-  return (
-    member && {
-      memberId: member.id,
-      phone: member.contactPhone,
-      text: personalText(context, announcement, member),
-    }
-  )
+  return inBooksOf(db, announcement.locationId, () => {
+    const isServed = servedBlocks(context)
+    const member = announcementResponses(db, announcement).find(
+      ({ member, state }) => state === 'NONE' && !alreadySent.includes(member.id) && isServed(member.block),
+    )?.member
+    return (
+      member && {
+        memberId: member.id,
+        phone: member.contactPhone,
+        text: personalText(context, announcement, member),
+      }
+    )
+  })
 }
 
 function personalText(
@@ -75,7 +77,7 @@ export const announcementGroupText = (
   { level, title, body }: VivovAnnouncement,
 ): string =>
   asLines(
-    `${level === 'INFO' ? 'Info' : level} ${businessName(db)}: ${title}`,
+    `${level === 'INFO' ? 'Info' : level} ${groupName(db)}: ${title}`,
     body,
     level === 'DARURAT' && !barrierTo('sync') ? announce.waEmergencyLine : undefined,
   )

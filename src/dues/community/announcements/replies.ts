@@ -1,4 +1,5 @@
 import { type AppDatabase, queryAll } from '../../../core/database'
+import { inBooksOf } from '../../../core/device-location'
 import { compareByCodeUnits } from '../../../shared/text'
 import { loadVivovMembers, type VivovMember } from '../../members/members'
 import { isTargeted } from '../campaigns/campaigns'
@@ -26,10 +27,10 @@ function isRecipient(
 
 const urgency: Record<RecipientReplyState, number> = { HELP: 0, NONE: 1, SAFE: 2, OPENED: 2 }
 
-/** Every recipient with its state: who needs help first, the longest waiting on top, then who hasn't answered. */
+/** Every recipient with its state, of the group that announced it: who needs help first, the longest waiting on top, then who hasn't answered. */
 export function announcementResponses(db: AppDatabase, announcement: VivovAnnouncement): RecipientReply[] {
   const replies = lastReplies(db, announcement)
-  return announcementRecipients(db, announcement.target)
+  return inBooksOf(db, announcement.locationId, () => announcementRecipients(db, announcement.target))
     .map(member => ({ member, ...(replies.get(member.id) ?? { state: 'NONE' as const, since: '' }) }))
     .sort((a, b) => urgency[a.state] - urgency[b.state] || compareByCodeUnits(a.since, b.since))
 }

@@ -1,6 +1,7 @@
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import type { Row } from '../../../core/schema/rows'
+import { inTheseBooks } from '../../../group/group-kind'
 import { formatBillPeriod } from '../../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { parseJsonObject } from '../../../shared/json'
@@ -44,10 +45,11 @@ export const listVivovCampaigns = (db: AppDatabase, { activeOnly = false } = {})
     [requireStoreLocationId(db), activeOnly],
   ).map(campaignFromRow)
 
+/** Only in its own books: elsewhere a gift would go into another group's cash. */
 export function requireCampaign(db: AppDatabase, id: string): VivovCampaign {
   const row = queryOne<Row<'vivov_campaigns'>>(
     db,
-    'SELECT * FROM vivov_campaigns WHERE id = ? AND deleted_at IS NULL',
+    `SELECT * FROM vivov_campaigns WHERE id = ? AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}`,
     [id],
   )
   if (!row) throw newNotFoundError('Vivov khusus')

@@ -2,7 +2,7 @@ import type { WaTextKey } from '../../../core/config/vivov-texts'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { servedBlocks } from '../../../group/collector-blocks'
-import { memberLinkById } from '../../../group/resident-links'
+import { payingLinkById } from '../../../group/resident-links'
 import { canSeePayerPhones } from '../../../group/rights'
 import { formatRupiah } from '../../../shared/money'
 import { campaignWaValues } from '../../bills/whatsapp/bill-texts'
@@ -39,7 +39,7 @@ export function buildCampaignInvites(context: ServiceContext, campaignId: string
     .filter(({ block }) => isServed(block))
     .map(({ id, code, contactName, contactPhone }) => {
       const name = addressedName(code, contactName)
-      const values = { ...common, nama: name, rumah: code, tautan: memberLinkById(db, id) }
+      const values = { ...common, nama: name, rumah: code, tautan: payingLinkById(db, id) }
       return {
         memberId: id,
         code,

@@ -31,14 +31,19 @@ export interface WaitingLinkRequest extends LinkRequest {
 
 type InboxRow = LinkRequestRow & { member_code: string | null }
 
-/** The requests that wait for an officer, oldest first. One whose member is unknown is the main group's. */
+/**
+ * The requests that wait for an officer, oldest first. A gift is the group's that collects for it, a proof that of its
+ * member, and one whose member is unknown the main group's.
+ */
 export function loadLinkRequestInbox(db: AppDatabase): WaitingLinkRequest[] {
   const requests = queryAll<InboxRow>(
     db,
     `SELECT r.id, r.kind, r.member_id, r.typed_name, r.at, r.payload_json, r.file_ids_json, m.code AS member_code
      FROM vivov_link_requests r LEFT JOIN vivov_members m ON m.id = r.member_id
+       LEFT JOIN vivov_campaigns k ON r.kind = 'SUMBANG'
+         AND k.id = CASE WHEN json_valid(r.payload_json) THEN r.payload_json ->> 'campaignId' END
      WHERE r.rowid IN (${UNDECIDED_AND_JUST_BEFORE})
-       AND r.deleted_at IS NULL AND r.kind IN ('BUKTI', 'SUMBANG') AND ${inTheseBooks(db, 'm.location_id')}
+       AND r.deleted_at IS NULL AND r.kind IN ('BUKTI', 'SUMBANG') AND ${inTheseBooks(db, 'coalesce(k.location_id, m.location_id)')}
      ORDER BY r.at, r.id`,
   ).map(row => ({ ...readLinkRequest(row), memberCode: row.member_code ?? undefined }))
   return stillWaiting(requests).map(request => ({

@@ -8,10 +8,11 @@ import { aBilledHouse } from '../../../testing/billed-house'
 import { connect, sharedRows, together, twoPhones } from '../../../testing/connected'
 import { aGroup, moveClock } from '../../../testing/group'
 import { aLinkRequest } from '../../../testing/link-requests'
-import { createArisanGroup, switchGroupLocation } from '../../arisan/arisan-group'
+import { createArisanGroup, otherGroupLocation, switchGroupLocation } from '../../arisan/arisan-group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { computeVivovBalances } from '../../ledger/balances'
+import { createMemberFromForm } from '../../members/save-member'
 import { createCampaign } from '../campaigns/create-campaign'
 import { loadLinkRequestInbox } from './inbox'
 import { acceptLinkGift, acceptLinkProof, rejectLinkGift, rejectLinkProof } from './review'
@@ -64,7 +65,7 @@ test.each([
   expect(waiting(db)).toEqual(expected)
 })
 
-test('the inbox tells what stands in the way of each request, and only in the books of its member', async () => {
+test('the inbox tells what stands in the way of each request, and only in its own books', async () => {
   const { db, context, bills, send, payInCash } = await aHouseWithBills()
   const [running, over] = ['Pos ronda', 'Reuni'].map(name =>
     createCampaign(context, { name, purpose: 'Untuk warga', mandatory: false }),
@@ -92,7 +93,12 @@ test('the inbox tells what stands in the way of each request, and only in the bo
   const arisanGroup = createArisanGroup(context, 'Arisan PKK')
   expect(waiting(db)).toHaveLength(6)
   switchGroupLocation(db, arisanGroup)
+  const ofArisan = createMemberFromForm(context, { name: 'Ani' })
+  send('g', { campaignId: running }, { kind: 'SUMBANG', member_id: ofArisan })
   expect(waiting(db)).toEqual([])
+  expect(() => acceptLinkGift(context, 'g', 1000)).toThrow('Vivov khusus tidak ditemukan')
+  switchGroupLocation(db, otherGroupLocation(db)!.id)
+  expect(waiting(db)).toContain('g')
 })
 
 test('rows that make no sense break nothing, record no money, and can be rejected', async () => {

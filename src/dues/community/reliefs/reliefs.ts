@@ -1,5 +1,6 @@
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { joinContact } from '../../../customers/families'
+import { inTheseBooks } from '../../../group/group-kind'
 import { presentMonth } from '../../../group/settings'
 import { monthNames } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
@@ -34,14 +35,17 @@ export interface VivovRelief {
   wasEnded: 0 | 1
 }
 
-const SELECT = `SELECT r.id, r.member_id AS memberId, m.code AS memberCode, coalesce(c.name, '') AS contactName,
+/** Those of the group's arisan are its own. */
+const selectReliefs = (
+  db: AppDatabase,
+) => `SELECT r.id, r.member_id AS memberId, m.code AS memberCode, coalesce(c.name, '') AS contactName,
     r.fee_code AS feeCode, coalesce(f.label, r.fee_code) AS feeLabel, r.mode AS form, r.amount_idr AS amount, r.bps,
     r.from_period AS fromPeriod, r.until_period AS untilPeriod, r.reason, r.requested_by AS requestedBy,
     r.approved_by AS approvedBy, r.status,
     EXISTS (SELECT 1 FROM audit_logs WHERE entity = 'vivov_reliefs' AND entity_id = r.id AND action = 'VIVOV_RELIEF_END') AS wasEnded
   FROM vivov_reliefs r JOIN vivov_members m ON m.id = r.member_id ${joinContact('m.customer_id')}
     LEFT JOIN vivov_fee_catalog f ON f.code = r.fee_code AND f.location_id = m.location_id AND f.deleted_at IS NULL
-  WHERE r.deleted_at IS NULL`
+  WHERE r.deleted_at IS NULL AND ${inTheseBooks(db, 'm.location_id')}`
 
 /** Those that wait for the chair first, then the newest. */
 export const listVivovReliefs = (
@@ -50,13 +54,13 @@ export const listVivovReliefs = (
 ): VivovRelief[] =>
   queryAll(
     db,
-    `${SELECT} AND r.member_id = coalesce(?, r.member_id) AND r.status = coalesce(?, r.status)
+    `${selectReliefs(db)} AND r.member_id = coalesce(?, r.member_id) AND r.status = coalesce(?, r.status)
      ORDER BY r.status <> 'MENUNGGU', r.created_at DESC`,
     [memberId ?? null, status ?? null],
   )
 
 export function getVivovRelief(db: AppDatabase, id: string): VivovRelief {
-  const relief = queryOne<VivovRelief>(db, `${SELECT} AND r.id = ?`, [id])
+  const relief = queryOne<VivovRelief>(db, `${selectReliefs(db)} AND r.id = ?`, [id])
   if (!relief) throw newNotFoundError('Keringanan')
   return relief
 }

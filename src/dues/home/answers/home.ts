@@ -64,7 +64,7 @@ function loadHomeFigures(context: ServiceContext) {
     /** The officer carries cash from before he got a role that keeps no shifts. */
     carriesOldCash: !officerRights(context).canKeepShift && cashInHand(context) !== undefined,
     announcements: loadAnnouncementCards(context),
-    arisanGroup: loadArisanGroupCard(context),
+    arisanGroup: loadArisanGroupCard(context, countWaitingForChair),
     campaigns: loadCampaignsCard(context),
     waitingProofs: canTakeDues(context) ? listWaitingProofs(db) : [],
     waitingReliefs: listWaitingReliefs(context),
@@ -76,13 +76,24 @@ function loadMoneyFigures(context: ServiceContext) {
   const { db } = context
   return {
     balances: computeVivovBalances(db),
-    waitingExpenses: isChair(context) ? listExpensesAwaitingApproval(db) : [],
     /** The period whose books should be closed now. */
     closingDue: nextClosingDue(context),
-    closingsToCheck: listClosingsSentForCheck(db)
-      .filter(closing => closingAwaitsCheckBy(context, closing))
-      .map(({ period }) => period),
+    ...listMoneyForChair(context),
   }
+}
+
+const listMoneyForChair = (context: ServiceContext) => ({
+  waitingExpenses: isChair(context) ? listExpensesAwaitingApproval(context.db) : [],
+  closingsToCheck: listClosingsSentForCheck(context.db)
+    .filter(closing => closingAwaitsCheckBy(context, closing))
+    .map(({ period }) => period),
+})
+
+/** In the books that are open. It asks for no balance: those of two groups in turn are counted anew each time. */
+function countWaitingForChair(context: ServiceContext): number {
+  if (!isChair(context)) return 0
+  const { waitingExpenses, closingsToCheck } = listMoneyForChair(context)
+  return waitingExpenses.length + closingsToCheck.length + listWaitingReliefs(context).length
 }
 
 const listWaitingProofs = (db: AppDatabase) =>

@@ -1,5 +1,5 @@
 import type { ServiceContext } from '../../../core/service-context'
-import { currentGroupKind } from '../../../group/group-kind'
+import { currentGroupKind, isArisanGroupLocation } from '../../../group/group-kind'
 import { officerRights } from '../../../group/rights'
 import { loadDuesSettings } from '../../../group/settings'
 
@@ -11,6 +11,8 @@ export function loadSettingsPage(context: ServiceContext) {
     worship,
     collectorEmergency,
     ...officerRights(context),
+    /** The residents' pages are the main group's. */
+    hasOwnPages: !isArisanGroupLocation(context.db),
     hasServer: !context.barrierTo('server'),
   }
 }

@@ -44,13 +44,15 @@ export function BillSettingsScreen({ close }: { close: Close<void> }) {
         )
       }
     >
-      <TextField
-        {...field('shortName')}
-        label="Nama singkat di WA"
-        hint="mis. RT 05"
-        help={`Kosong = ${stored.businessName}`}
-        testId="bs-short"
-      />
+      {stored.businessName && (
+        <TextField
+          {...field('shortName')}
+          label="Nama singkat di WA"
+          hint="mis. RT 05"
+          help={`Kosong = ${stored.businessName}`}
+          testId="bs-short"
+        />
+      )}
       <SectionHeader title="Salam pembuka WA" />
       <ChoiceChipRow
         {...field('greeting')}

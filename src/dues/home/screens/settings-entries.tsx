@@ -105,7 +105,7 @@ export const settingsEntries: Entries = [
     icon: <LinkIcon />,
     testId: 'settings-link',
     Screen: LinkSettingsScreen,
-    isFor: ({ canChangeSettings }) => canChangeSettings,
+    isFor: ({ canChangeSettings, hasOwnPages }) => canChangeSettings && hasOwnPages,
   },
   {
     label: 'Pengurus',

@@ -1,6 +1,6 @@
 import { queryAll } from '../../../../core/database'
 import type { ServiceContext } from '../../../../core/service-context'
-import { businessName } from '../../../../group/business-profile'
+import { groupName } from '../../../../group/group-name'
 import {
   initOfficerForm,
   listActiveOfficers,
@@ -47,7 +47,7 @@ export function loadHandoverPage(context: ServiceContext, id: string) {
   return (
     handover && {
       ...handoverSummary(handover),
-      group: businessName(db),
+      group: groupName(db),
       fingerprint: shortFingerprint(handover.textHash),
       lines: handoverReportLines(handover.snapshot),
       isFinished: handover.toOfficerId !== null,

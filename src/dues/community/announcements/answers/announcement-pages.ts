@@ -1,9 +1,9 @@
 import { queryAll } from '../../../../core/database'
-import { requireStoreLocationId } from '../../../../core/device-location'
+import { inBooksOf, requireStoreLocationId } from '../../../../core/device-location'
 import type { ServiceContext } from '../../../../core/service-context'
 import { waitsInOutbox } from '../../../../core/sync-settings'
 import { servedBlocks } from '../../../../group/collector-blocks'
-import { groupKindWords } from '../../../../group/group-kind'
+import { arisanGroupLocationId, groupKindWords, isArisanGroupLocation } from '../../../../group/group-kind'
 import { announcementLevels, announcementTemplates } from '../../../../shared/labels/community'
 import {
   canPostAnnouncement,
@@ -11,6 +11,7 @@ import {
   loadAnnouncement,
   quickEmergencyAnnouncement,
   requireAnnouncer,
+  type VivovAnnouncement,
 } from '../announcements'
 import { announcementGroupText, canFollowUp } from '../follow-up'
 import { announcementRecipients, announcementResponses, countReplies, type RecipientReply } from '../replies'
@@ -69,7 +70,15 @@ export function loadAnnouncementForm(context: ServiceContext) {
 export function loadAnnouncementDetail(context: ServiceContext, id: string) {
   const { db } = context
   const announcement = loadAnnouncement(db, id)
-  const { level, title, body, template, isActive } = announcement
+  const shown = inBooksOf(db, announcement.locationId, () => showAnnouncement(context, announcement))
+  // The collection would be raised in the books that are open.
+  const isOfTheseBooks = (announcement.locationId === arisanGroupLocationId(db)) === isArisanGroupLocation(db)
+  return { ...shown, offersCondolence: shown.offersCondolence && isOfTheseBooks }
+}
+
+function showAnnouncement(context: ServiceContext, announcement: VivovAnnouncement) {
+  const { db } = context
+  const { id, level, title, body, template, isActive } = announcement
   const replies = announcementResponses(db, announcement)
   const followsUp = canFollowUp(context)
   const isServed = servedBlocks(context)
