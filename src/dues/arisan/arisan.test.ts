@@ -10,6 +10,7 @@ import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
 import { recordVivovExpense } from '../cashbook/expenses'
+import { saveCashAccount } from '../cashbook/funds-and-accounts'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { listBookCashAccounts } from '../ledger/funds'
@@ -170,22 +171,28 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
 test('the pot leaves the account that holds the deposits, with what the winner owes, and comes back to it', async () => {
   const { context, db, ask } = group
   const { round } = firstRound([])
-  const accounts = () => computeVivovBalances(db).accounts.map(({ balance }) => balance)
-  const [drawer, bank] = computeVivovBalances(db).accounts.map(({ id }) => id)
+  const other = saveCashAccount(context, { name: 'Kas Ketua', type: 'CASH' })
+  const [drawer, bank] = listBookCashAccounts(db).flatMap(({ id }) => (id === other ? [] : id))
+  const holding = () => {
+    const filled = computeVivovBalances(db).accounts.filter(({ balance }) => balance !== 0)
+    return filled.map(({ id, balance }) => [id, balance])
+  }
   const deposits = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices ORDER BY number')
   for (const [place, { id }] of deposits.slice(1).entries())
     payMemberInvoices(context, { invoiceIds: [id], amount: 50_000, method: 'TRANSFER', key: `${place}` })
-  expect(accounts()).toEqual([0, 150_000])
-  const { accountId, envelope } = await ask('arisan', 'payoutQuestion', round)
-  expect([accountId, envelope]).toEqual([bank, 150_000])
-  const expense = payOutArisanRound(context, round, accountId)
-  expect(accounts()).toEqual([0, 0])
-  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
-  expect(accounts()).toEqual([0, 150_000])
-  expect(bills()[0].status).toBe('ISSUED')
 
-  transferBetweenAccounts(context, { fromAccountId: bank, toAccountId: drawer, amount: 150_000, note: '' })
-  expect((await ask('arisan', 'payoutQuestion', round)).accountId).toBe(drawer)
+  let from = bank
+  for (const next of [other, drawer, undefined]) {
+    expect(holding()).toEqual([[from, 150_000]])
+    expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({ accountId: from, envelope: 150_000 })
+    const expense = payOutArisanRound(context, round, from)
+    expect(holding()).toEqual([])
+    await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+    expect(holding()).toEqual([[from, 150_000]])
+    if (!next) break
+    transferBetweenAccounts(context, { fromAccountId: from, toAccountId: next, amount: 150_000, note: '' })
+    from = next
+  }
   expect(() => payOutArisanRound(context, round, 'elsewhere')).toThrow('Pilih akun kas')
 })
 

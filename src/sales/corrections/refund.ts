@@ -110,7 +110,7 @@ function refundTransaction(
     reduceReceivable(context, receivable, receivableCredit, note, at)
   }
   returnLines(context, plan, refund)
-  payBack(context, plan.sale, refund, ids)
+  payBack(context, plan.sale, refund, ids, correctedBy ? accountPaidInto(db, refund) : undefined)
   insertAuditLog(db, user.id, 'REFUND', 'sales', {
     entityId: saleId,
     note: reason,
@@ -180,6 +180,7 @@ function payBack(
   sale: Row<'sales'>,
   refund: Row<'refunds'>,
   ids: ReturnType<typeof actIds>,
+  accountId: string | undefined,
 ): void {
   const { db, user } = context
   const { payout } = toResult(refund)
@@ -200,7 +201,7 @@ function payBack(
   }
   insertAccountTransaction(db, {
     id: ids('account_transactions'),
-    account_id: accountPaidInto(db, refund) ?? resolvePaymentCashAccountId(db, refund.method),
+    account_id: accountId ?? resolvePaymentCashAccountId(db, refund.method),
     at: refund.at,
     direction: 'OUT',
     amount: payout,
@@ -212,7 +213,7 @@ function payBack(
   })
 }
 
-/** What came in by transfer goes back out of the account on which it lies. */
+/** What was recorded by mistake leaves the account on which it stands, also where that isn't the method's own. */
 const accountPaidInto = (db: AppDatabase, { method, sale_id }: Row<'refunds'>): string | undefined =>
   method === 'TRANSFER'
     ? queryOne<{ id: string }>(
