@@ -1,5 +1,6 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, inTransaction, queryOne, updateRows } from '../core/database'
+import { type AppDatabase, inTransaction, queryOne, reviseRow, updateRows } from '../core/database'
+import { requireStoreLocationId } from '../core/device-location'
 import type { Row } from '../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { isJoining } from '../core/sync-settings'
@@ -7,6 +8,7 @@ import { nowIso } from '../core/time'
 import { AppError, newInvalidError } from '../shared/errors'
 import { isWholeBetween } from '../shared/numbers'
 import { trimToNull } from '../shared/text'
+import { isArisanGroupLocation } from './group-kind'
 
 /** What a group says of itself, with its rules for receipts, taxes and discounts. */
 export type BusinessProfile = Row<'business_profile'>
@@ -60,10 +62,14 @@ export function saveCashierDiscountCap(context: ServiceContext, hundredths: numb
   validateStoreProfile(context, { maxCashierDiscountBps: hundredths })
 }
 
-function saveStoreProfile({ db, user }: ServiceContext, changes: StoreProfileChanges): void {
+function saveStoreProfile(context: ServiceContext, changes: StoreProfileChanges): void {
+  const { db, user } = context
   const before = requireBusinessProfile(db)
+  const name = changes.name?.trim()
+  const isArisan = isArisanGroupLocation(db)
+  if (isArisan && name) renameLocation(context, name)
   const after = {
-    name: changes.name?.trim(),
+    name: isArisan ? undefined : name,
     address: filled(changes.address),
     phone: filled(changes.phone),
     tax_rate_bps: changes.taxRateBps,
@@ -78,6 +84,15 @@ function saveStoreProfile({ db, user }: ServiceContext, changes: StoreProfileCha
   }
   updateRows(db, 'business_profile', { ...after, updated_at: nowIso() }, 'id = ?', [before.id])
   insertAuditLog(db, user.id, 'UPDATE', 'business_profile', { entityId: before.id, before, after })
+}
+
+/** The group's arisan has a name of its own; the rest of the profile is the same for both. */
+function renameLocation({ db, user }: ServiceContext, name: string): void {
+  const id = requireStoreLocationId(db)
+  const before = queryOne<{ name: string }>(db, 'SELECT name FROM locations WHERE id = ?', [id])!
+  if (name === before.name) return
+  reviseRow(db, 'locations', id, { name })
+  insertAuditLog(db, user.id, 'UPDATE', 'locations', { entityId: id, before, after: { name } })
 }
 
 const isWithin = (value: number | undefined, most: number) =>

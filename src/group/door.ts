@@ -15,7 +15,7 @@ import {
 import { setWorshipKind } from './settings'
 
 export const group = {
-  profile: read(({ db }) => requireBusinessProfile(db)),
+  profile: read(({ db }) => ({ ...requireBusinessProfile(db), name: groupName(db) })),
   saveProfile: write(validateStoreProfile),
   setWorshipKind: write(setWorshipKind),
 

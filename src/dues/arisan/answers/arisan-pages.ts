@@ -6,7 +6,7 @@ import { canManageVivov, canSeeFinance, canSeeNames, requireVivovManage } from '
 import { todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { payerLabel } from '../../bills/kit-invoices'
-import { fundBalance } from '../../ledger/balances'
+import { computeVivovBalances } from '../../ledger/balances'
 import { defaultPayerName, loadVivovMembers } from '../../members/members'
 import { otherGroupLocation } from '../arisan-group'
 import {
@@ -22,9 +22,9 @@ import {
 import { lateDepositsByRound } from '../late-deposits'
 import { arisanTurns } from '../turns'
 
-export const loadArisanList = (context: ServiceContext) => ({
-  canManage: canManageVivov(context),
-  arisans: listArisans(context.db).map(arisan => {
+export function loadArisanList(context: ServiceContext) {
+  const leftIn = leftWhenOver(context)
+  const shown = (arisan: Arisan) => {
     const { id, name, amount_idr, schedule } = arisan
     const rounds = listArisanRounds(context.db, id)
     return {
@@ -35,14 +35,18 @@ export const loadArisanList = (context: ServiceContext) => ({
       rounds: rounds.length,
       handedOver: rounds.filter(isHandedOver).length,
       nextMeetOn: rounds.find(round => !isHandedOver(round))?.meet_on,
-      left: leftWhenOver(context, arisan),
+      left: leftIn(arisan),
     }
-  }),
-})
+  }
+  return { canManage: canManageVivov(context), arisans: listArisans(context.db).map(shown) }
+}
 
-/** What the fund of a circle still holds after the last payout. */
-const leftWhenOver = (context: ServiceContext, { status, fund_id }: Arisan): number =>
-  status === 'SELESAI' && canSeeFinance(context) ? fundBalance(context.db, fund_id!) : 0
+/** Tells of each circle what its fund still holds after the last payout. */
+function leftWhenOver(context: ServiceContext): (arisan: Arisan) => number {
+  const funds = canSeeFinance(context) ? computeVivovBalances(context.db).funds : []
+  return ({ status, fund_id }) =>
+    (status === 'SELESAI' && funds.find(({ id }) => id === fund_id)?.balance) || 0
+}
 
 export function loadArisanForm(context: ServiceContext) {
   const { db } = context
@@ -86,7 +90,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
     every: arisan.schedule.every,
     order: arisan.order_mode,
     lateRule: arisan.late_rule,
-    left: leftWhenOver(context, arisan),
+    left: leftWhenOver(context)(arisan),
     rounds,
     slots: listArisanSlots(db, id).map(slot => ({
       ...shown(slot),
