@@ -6,7 +6,9 @@ import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { execute, queryAll, updateRows } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { putSetting } from '../../core/settings'
-import { refreshMemberLinkInfo } from '../../group/link-info'
+import { saveSyncSettings } from '../../core/sync-settings'
+import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
+import { PUBLIC_BASE_SETTING } from '../../group/resident-links'
 import { saveDuesSettings } from '../../group/settings'
 import { loadSalesList } from '../../sales/answers/sales-list'
 import { runVivovSetup } from '../../setup/first-setup'
@@ -266,7 +268,12 @@ test('what a group says, asks for and waits for is its own, whichever books are 
   expect((await ask('reliefs', 'list')).reliefs).toEqual([])
 
   const [bill] = issueArisanRoundDeposits(context, anArisan(context, members).rounds[0])
-  expect(billWaText(context, bill)).not.toMatch(/Transfer|Griya/)
+  saveSyncSettings(db, { enabled: true })
+  putSetting(db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, '')
+  ensureMemberTrackCodes(db)
+  ensureReportCode(db)
+  // The residents' pages name the main group's account.
+  expect(billWaText(context, bill)).not.toMatch(/Transfer|Griya|https/)
   await account('222')
   expect(billWaText(context, bill)).toMatch(/Vivov Arisan PKK .*Transfer ke BRI 222\./s)
   publish()
