@@ -21,7 +21,9 @@ import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { billWaText } from '../bills/whatsapp/bill-texts'
 import { cashInHand } from '../cashbook/collectors/collector-cash'
+import { saveFund } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
+import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { recordOtherIncome } from '../cashbook/other-income'
 import { publishClosing, sendClosingForReview } from '../closings/closing-steps'
 import { loadClosingReport } from '../closings/report/reports'
@@ -33,7 +35,7 @@ import { finishCampaign } from '../community/campaigns/end-campaign'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
 import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
-import { generalFundId, listBookCashAccounts } from '../ledger/funds'
+import { generalFundId, listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 import { listMemberClasses } from '../members/classes'
 import { readPastedList, saveMembersFromPaste } from '../members/paste-members'
 import { createArisanGroup, otherGroupLocation, switchGroupLocation } from './arisan-group'
@@ -162,6 +164,27 @@ async function aPhoneInEachGroup() {
     return { ...phone, members }
   })
 }
+
+test('opening balances that two phones typed for the arisan agree again while the main group is open', async () => {
+  const group = await aGroup()
+  switchGroupLocation(group.db, createArisanGroup(group.context, 'Arisan PKK'))
+  saveFund(group.context, { name: 'Konsumsi', target: 0 })
+  const { a, b } = await twoPhones(group)
+  const openOther = ({ db }: Pick<typeof a, 'db'>) => switchGroupLocation(db, otherGroupLocation(db)!.id)
+  openOther(b)
+  for (const [place, { context, db }] of [a, b].entries()) {
+    const amount = [100_000, 200_000][place]
+    const [drawer] = listBookCashAccounts(db)
+    saveOpeningBalances(context, { [drawer.id]: amount }, { [listActiveFunds(db)[place].id]: amount })
+  }
+  for (const phone of [a, b]) openOther(phone)
+  await together(a, b)
+  for (const phone of [a, b]) {
+    openOther(phone)
+    const { funds, total } = computeVivovBalances(phone.db)
+    expect([total, funds.map(({ balance }) => balance)]).toEqual([200_000, [0, 200_000]])
+  }
+})
 
 test('two circles of one name, made in both groups by phones that had not met, hand over their own money', async () => {
   const makers = await aPhoneInEachGroup()

@@ -2,9 +2,10 @@ import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs
 import { settleInvoicesAfterSync } from '../../billing/settle-invoice'
 import { closeShiftsOfLeavers } from '../../cash/leavers'
 import { type AppDatabase, inTransaction } from '../../core/database'
-import { findDefaultLocationId, requireStoreLocationId } from '../../core/device-location'
+import { findDefaultLocationId, inBooksOf, requireStoreLocationId } from '../../core/device-location'
 import type { TableName } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
+import { arisanGroupLocationId } from '../../group/group-kind'
 import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
 import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
@@ -17,7 +18,9 @@ export async function refreshVivovAfterSync(
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   if (changed('users', 'shifts')) closeShiftsOfLeavers(context)
   await settleInvoicesAfterSync(context, tables)
-  if (changed('cash_accounts', 'vivov_cash_links')) balanceOpeningShares(context)
+  if (changed('cash_accounts', 'vivov_cash_links'))
+    for (const group of new Set([null, arisanGroupLocationId(context.db) ?? null]))
+      inBooksOf(context.db, group, () => balanceOpeningShares(context))
   if (changed('vivov_arisan_draws', 'vivov_arisan_rounds', 'vivov_cash_links', 'expenses'))
     reconcileArisanRounds(context.db)
   if (changed('bill_schedules', 'bill_schedule_terms', 'vivov_members'))
