@@ -58,9 +58,9 @@ export function listOwingPayers(context: ServiceContext): OwingPayer[] {
   return [...payers.values()]
 }
 
-/** The payments that were recorded, each with what it is for. */
-export const takePayment = (context: ServiceContext, payment: MemberPayment) =>
-  payMemberInvoices(context, payment).map(result => ({
+/** The payments that were recorded, each with what it is for. No screen chooses the account: the method does. */
+export const takePayment = (context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) =>
+  payMemberInvoices(context, { ...payment, accountId: undefined }).map(result => ({
     ...result,
     periodLabel: describeBillPeriod(context.db, result.period),
   }))
