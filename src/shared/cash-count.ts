@@ -27,20 +27,35 @@ export interface AccountToCount {
   saved?: { amount: number; sums: readonly number[] }
 }
 
-/** The accounts on which more was counted than the books can explain, or less (below 0). */
-export const countedDifferences = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
+/** Each account that was counted, with the sum that the books name for it, and what the count leaves to be booked. */
+export const measuredAccounts = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
   accounts
     .filter(({ id }) => counted[id] !== undefined)
     .map(({ id, name, sums, saved }) => {
       const amount = counted[id]
-      return { id, name, diff: differenceOfCount(amount, amount === saved?.amount ? saved.sums : sums) }
+      const diff = differenceOfCount(amount, amount === saved?.amount ? saved.sums : sums)
+      return { id, name, diff, sum: amount - diff }
     })
-    .filter(({ diff }) => diff !== 0)
 
-/** Where a count went by another sum than the one that stands beside it, so that nobody wonders at the difference. */
-export function otherSumNote(counted: number, difference: number, shownSum: number): string | undefined {
-  const sum = counted - difference
-  return sum === shownSum ? undefined : `Menurut buku kas, ${formatRupiah(sum)} juga benar.`
+/** The accounts on which more was counted than the books can explain, or less (below 0). */
+export const countedDifferences = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
+  measuredAccounts(accounts, counted).filter(({ diff }) => diff !== 0)
+
+/**
+ * Where a count went by another sum than the one that stands beside it, so that nobody wonders at the difference. A count
+ * of a part of the box is right too, but the books know no such sum: they name all that should lie there.
+ */
+export function otherSumNote(
+  counted: number,
+  sums: readonly BookSum[],
+  shownSum: number,
+): string | undefined {
+  const sum = counted - differenceOfCount(counted, sums)
+  if (sum === shownSum) return undefined
+  const part = sums.find(one => typeof one !== 'number' && one.least < sum && sum < one.most)
+  return !part || typeof part === 'number' || sums.includes(sum)
+    ? `Menurut buku kas, ${formatRupiah(sum)} juga benar.`
+    : `Menurut buku kas, semuanya ${formatRupiah(part.most)}.`
 }
 
 /** "kurang Rp5.000" */

@@ -21,7 +21,7 @@ export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialog
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
   const difference = counted === null ? 0 : differenceOfCount(counted, sums)
-  const otherSum = counted !== null && otherSumNote(counted, difference, expectedCash)
+  const otherSum = counted !== null && otherSumNote(counted, sums, expectedCash)
   return (
     <DialogFrame
       title="Tutup shift"

@@ -1,11 +1,13 @@
 import SaveIcon from 'icon:save'
+import { Fragment } from 'react'
 import { Button } from '../../../page/buttons/button'
 import { useAction } from '../../../page/door'
 import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { countedDifferences, differenceWords } from '../../../shared/cash-count'
+import { differenceWords, measuredAccounts } from '../../../shared/cash-count'
+import { formatRupiah } from '../../../shared/money'
 import type { CashCount } from '../closing-steps'
 import { PublishButton } from './closing-actions'
 import type { Closing } from './closing-screen'
@@ -20,7 +22,7 @@ interface CashCountFieldsProps {
 export function CashCountFields({ closing, count, onChange }: CashCountFieldsProps) {
   const { actual, reason } = count
   const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan' })
-  const differences = countedDifferences(closing.accountsToCount, actual)
+  const measured = measuredAccounts(closing.accountsToCount, actual)
   function setAmount(id: string, amount: number | null) {
     const { [id]: _, ...others } = actual
     onChange({ reason, actual: amount === null ? others : { ...others, [id]: amount } })
@@ -38,12 +40,19 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           testId={`close-actual-${id}`}
         />
       ))}
-      {differences.map(({ id, name, diff }) => (
-        <Text key={id} tone="error" strong>
-          Selisih {name}: {differenceWords(diff)}
-        </Text>
+      {measured.map(({ id, name, sum, diff }) => (
+        <Fragment key={id}>
+          <Note>
+            {name} menurut buku kas: {formatRupiah(sum)}
+          </Note>
+          {diff !== 0 && (
+            <Text tone="error" strong>
+              Selisih {name}: {differenceWords(diff)}
+            </Text>
+          )}
+        </Fragment>
       ))}
-      {differences.length > 0 ? (
+      {measured.some(({ diff }) => diff !== 0) ? (
         <TextField
           label="Alasan selisih"
           hint="mis. Uang kembalian kurang"
@@ -52,7 +61,7 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           testId="close-reason"
         />
       ) : (
-        Object.keys(actual).length > 0 && (
+        measured.length > 0 && (
           <Text tone="success" strong>
             Selisih Rp0
           </Text>

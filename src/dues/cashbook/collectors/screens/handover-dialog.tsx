@@ -20,7 +20,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const difference = counted === null ? 0 : differenceOfCount(counted, sums)
-  const otherSum = counted !== null && otherSumNote(counted, difference, recorded)
+  const otherSum = counted !== null && otherSumNote(counted, sums, recorded)
   const handOver = useAction('cashbook', 'handOver', {
     done: 'Kas sudah disetor ke bendahara',
     then: () => close(),
