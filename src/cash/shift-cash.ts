@@ -1,6 +1,7 @@
 import { insertAuditLog } from '../core/audit-log'
 import { editionConfig } from '../core/config'
-import { type AppDatabase, inTransaction } from '../core/database'
+import { inTransaction } from '../core/database'
+import { stableIdFromKey } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
@@ -69,13 +70,6 @@ function refuseWhatTheChairApproves(amount: number): void {
 }
 
 /**
- * The shift, when it holds so much cash. What it doesn't hold comes from earlier days, which were counted already:
- * taken from the shift, it would leave less than nothing, and the next count would book the money again.
- */
-export const shiftHolding = (db: AppDatabase, shift: Shift | undefined, cash: number): Shift | undefined =>
-  shift && cash <= expectedCash(computeShiftSummary(db, shift)) ? shift : undefined
-
-/**
  * Lets the user's open shift know that cash left its drawer with an account transaction. Answers the shift, or nothing
  * when the money touches no drawer of his, or is more than his shift holds and so comes from earlier days.
  */
@@ -85,29 +79,46 @@ export function takeCashFromShift(
   movement: { amount: number; reason: string; at: string },
 ): string | undefined {
   const { db } = context
-  const shift = shiftHolding(db, findOpenStaffShift(context), movement.amount)
-  if (!shift || ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
+  const shift = findOpenStaffShift(context)
+  if (!shift || movement.amount > expectedCash(computeShiftSummary(db, shift))) return undefined
+  if (ensureLocationDrawerAccount(db, shift.location_id) !== accountId) return undefined
   insertCashMovement(context, { ...movement, type: 'OUT', shift_id: shift.id })
   return shift.id
 }
 
+/** In the reason of a movement that brings cash of earlier days into a shift. */
+export const fromEarlierDays = 'dari kas hari sebelumnya'
+
 /**
- * Runs what takes cash out of a shift whether it holds that much or not, as a void does. What the shift lacks has come
- * from earlier days: a movement brings it in, so that the shift never expects less than nothing.
+ * Runs what takes cash back out of a shift, whether it holds that much or not. What the shift lacks has come from
+ * earlier days: a movement brings it in, so that the shift never expects less than nothing. Without a shift all of it
+ * does. `recordId` names what is taken back.
  */
 export function takingBackFromShift(
   context: ServiceContext,
-  shiftId: string,
-  { id, reason, at }: { id: string; reason: string; at: string },
+  shift: Pick<Shift, 'id'> | undefined,
+  { recordId, reason, at }: { recordId: string; reason: string; at: string },
   takeBack: () => void,
 ): void {
+  if (!shift) {
+    takeBack()
+    return
+  }
   const { db } = context
-  const shift = requireShift(db, shiftId)
-  const held = () => expectedCash(computeShiftSummary(db, shift))
+  const held = () => expectedCash(computeShiftSummary(db, requireShift(db, shift.id)))
   const least = Math.min(0, held())
   takeBack()
   const amount = least - held()
   if (amount <= 0) return
-  const movement = { id, amount, at, reason: `${reason} (dari kas hari sebelumnya)` }
-  insertCashMovement(context, { ...movement, type: 'IN', shift_id: shiftId })
+  insertCashMovement(context, {
+    id: shortfallId(recordId),
+    shift_id: shift.id,
+    type: 'IN',
+    amount,
+    reason: `${reason} (${fromEarlierDays})`,
+    at,
+  })
 }
+
+/** Of the movement that brings in what a shift lacked when the record was taken back. */
+export const shortfallId = (recordId: string): string => stableIdFromKey(`void-shortfall|${recordId}`)

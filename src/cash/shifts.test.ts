@@ -73,11 +73,12 @@ test('a shift opened by hand is counted, and what is missing leaves the drawer',
   expect(() => closeOwnShift(owner, 0)).toThrow('Tidak ada shift yang terbuka')
 })
 
-test('all of the drawer can be taken out, and a right count books nothing', () => {
+test('all of the drawer can be taken out, any amount comes in, and a right count books nothing', () => {
   openShift(owner, 7_000, 'pagi')
   recordCashMovement(owner, { type: 'OUT', amount: 7_000, reason: 'ke bank' })
-  expect(closeOwnShift(owner, 0, 'sore')).toMatchObject({ cash_diff: 0, note: 'pagi\nsore' })
-  expect(accountRows()).toHaveLength(1)
+  recordCashMovement(owner, { type: 'IN', amount: 1_000_000, reason: 'dari bank' })
+  expect(closeOwnShift(owner, 1_000_000, 'sore')).toMatchObject({ cash_diff: 0, note: 'pagi\nsore' })
+  expect(accountRows()).toHaveLength(2)
 })
 
 test('the summary tells cash from the rest', () => {

@@ -13,6 +13,7 @@ import { cashInHand, handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { saveOpeningBalances } from './cashbook/opening-balances'
+import { publishClosing } from './closings/closing-steps'
 import { computeVivovBalances } from './ledger/balances'
 import { generalFundId, listBookCashAccounts } from './ledger/funds'
 
@@ -43,8 +44,8 @@ function take(amount: number, officer: ServiceContext = group.context): string {
   return payMemberInvoices(officer, { invoiceIds: [bill], amount, method: 'CASH', key: bill })[0].paymentId
 }
 
-const spend = (amount: number) =>
-  recordVivovExpense(group.context, {
+const spend = (amount: number, officer = group.context) =>
+  recordVivovExpense(officer, {
     amount,
     purpose: 'Lampu',
     fundId,
@@ -120,6 +121,23 @@ test('payments that were given back from the box leave nothing to book', () => {
   for (const id of payments.reverse()) cancelBillPayment(group.context, id, 'salah catat')
   expect(bookedByCount(8000)).toBe(0)
 })
+
+test.each([75_000, 100_000])(
+  'the treasurer took %i and spent 45.000: when the owner cancels the payment, the rest comes out of the box',
+  paid => {
+    withInTheBox(500_000)
+    const treasurer = group.as('CASHIER')
+    const payment = take(paid, treasurer)
+    take(40_000)
+    spend(45_000, treasurer)
+    cancelBillPayment(group.context, payment, 'salah catat')
+    expect(loadOwnShift(treasurer)?.expectedCash).toBe(0)
+    moveClock('2025-02-01')
+    const count = { actual: { [drawer]: 455_000 }, reason: '' }
+    publishClosing(treasurer, '2025-01', { count, skipReason: 'Ketua pergi' })
+    expect(computeVivovBalances(group.db).total).toBe(495_000)
+  },
+)
 
 test("a collector's count knows nothing of the box", () => {
   take(50_000)

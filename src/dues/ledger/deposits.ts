@@ -2,7 +2,7 @@ import type { BillPayment } from '../../billing/invoices'
 import { isPaidFromBalance, saleMethodForBillMethod } from '../../billing/payment-methods'
 import type { BillPaymentResult } from '../../billing/receive-payment'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
-import { shiftHolding } from '../../cash/shift-cash'
+import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect, insertCashMovement, type Shift } from '../../cash/shifts'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { actIds } from '../../core/ids'
@@ -38,12 +38,10 @@ export function reverseDepositOnVoid(context: ServiceContext, { id, method, numb
   if (!deposit) return
   const { account_id: accountId, amount } = deposit
   const shift = method === 'CASH' ? findShiftToCorrect(context, shiftOfDeposit(context.db, id)) : undefined
-  book(context, 'vivov_titipan_void', id, {
-    accountId,
-    amount,
-    note: `Batal kelebihan bayar ${number}`,
-    shift: shiftHolding(context.db, shift, amount),
-  })
+  const note = `Batal kelebihan bayar ${number}`
+  takingBackFromShift(context, shift, { recordId: id, reason: note, at: nowIso() }, () =>
+    book(context, 'vivov_titipan_void', id, { accountId, amount, note, shift }),
+  )
 }
 
 const findBooking = (

@@ -1,10 +1,10 @@
 import type { BillPayment } from '../../billing/invoices'
 import { billPaymentIdFor } from '../../billing/receive-payment'
+import { shortfallId } from '../../cash/shift-cash'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { activeDeviceCode, loadSyncSettings } from '../../core/sync-settings'
 import { arisanGroupLocationId } from '../../group/group-kind'
-import { voidShortfallId } from '../../sales/corrections/void'
 import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
 import { shareKey } from '../bills/pay-member-invoices'
@@ -146,7 +146,7 @@ function yieldToReturn(db: AppDatabase, refundId: string, saleId: string, total:
   withdrawReturns(db, saleId)
   if (!isWaiting(db, 'sales', saleId)) return
   withdrawEntries(db, ['sale_void'], saleId)
-  withdraw(db, 'cash_movements', 'id = ?', voidShortfallId(saleId))
+  withdraw(db, 'cash_movements', 'id = ?', shortfallId(saleId))
   // Else this phone's void would stand against the return, as a void does against every other change.
   const returned = {
     status: 'COMPLETED',

@@ -1,4 +1,5 @@
 import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
+import { shortfallId } from '../../cash/shift-cash'
 import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
 import type { TableName } from '../../core/schema/rows'
 import type { SqlParameter } from '../../platform/sqlite'
@@ -50,6 +51,7 @@ export function withdrawRefund(db: AppDatabase, refundId: string): void {
   withdrawEntries(db, ['refund'], refundId)
   for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
     withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
+  withdraw(db, 'cash_movements', 'id = ?', shortfallId(refundId))
   withdraw(db, 'refund_items', 'refund_id = ?', refundId)
   withdraw(db, 'refunds', 'id = ?', refundId)
 }
@@ -70,6 +72,7 @@ function withdrawDeposit(
 ): void {
   withdrawEntries(db, [booking], paymentId)
   withdraw(db, 'cash_movements', 'id = ?', depositMovementId(booking, paymentId))
+  withdraw(db, 'cash_movements', 'id = ?', shortfallId(paymentId))
 }
 
 /** Money, credit and points that name the record. */

@@ -1,7 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../../access/approvals'
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
-import { shiftHolding } from '../../cash/shift-cash'
+import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, queryOne, updateRows } from '../../core/database'
@@ -99,11 +99,12 @@ function refundTransaction(
     method,
     total: plan.total,
     receivable_credit: plan.receivableCredit,
-    shift_id: (method === 'CASH' ? shiftHolding(db, shift, payout) : shift)?.id ?? null,
+    shift_id: shift?.id ?? null,
     created_at: at,
     idempotency_key: idempotencyKey,
   }
-  insertRow(db, 'refunds', refund)
+  const takenBack = { recordId: refund.id, reason: `Retur ${refund.number}`, at }
+  takingBackFromShift(context, shift, takenBack, () => insertRow(db, 'refunds', refund))
   const { receivable, receivableCredit } = plan
   if (receivable && receivableCredit > 0) {
     const note = `Dikurangi retur ${refund.number} sebesar ${receivableCredit}`

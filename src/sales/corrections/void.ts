@@ -27,9 +27,6 @@ export interface VoidResult {
   voucherIds: string[]
 }
 
-/** Of the cash that a void brings into a shift which no longer holds the sale's. */
-export const voidShortfallId = (saleId: string): string => stableIdFromKey(`void-shortfall|${saleId}`)
-
 /** Cancels a whole sale while its shift is open; later only a refund can. */
 export function voidSale(context: ServiceContext, request: VoidRequest): VoidResult {
   requirePermission(context, 'sales.checkout')
@@ -63,8 +60,8 @@ function voidTransaction(context: ServiceContext, { saleId, reason, credentials 
     void_reason: reason,
     updated_at: at,
   }
-  const shortfall = { id: voidShortfallId(saleId), reason: `Void ${sale.number}`, at }
-  takingBackFromShift(context, sale.shift_id!, shortfall, () => {
+  const takenBack = { recordId: saleId, reason: `Void ${sale.number}`, at }
+  takingBackFromShift(context, { id: sale.shift_id! }, takenBack, () => {
     updateRows(db, 'sales', voided, 'id = ?', [saleId])
     for (const hook of listSaleHooks()) hook.onVoid?.(context, { at, items, sale })
   })
