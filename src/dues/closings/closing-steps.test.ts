@@ -3,6 +3,7 @@ import { execute, queryAll, queryOne } from '../../core/database'
 import { closingWords } from '../../shared/labels/closings'
 import { aTable } from '../../testing/files'
 import { moveClock, PIN } from '../../testing/group'
+import { nextClosingDue } from '../cashbook/answers/cash-tab'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { computeVivovBalances } from '../ledger/balances'
@@ -162,6 +163,26 @@ test('no difference is booked behind a report that is out already', () => {
     'Laporan Mei 2024 sudah terbit',
   )
 })
+
+test.each([
+  [APRIL, '2024-05', 'April 2024'],
+  ['2024-05', APRIL, 'Mei 2024'],
+])(
+  'while %s waits to be the first report, %s is not begun: both would book what is missing',
+  (first, other, name) => {
+    moveClock('2024-06-02')
+    sendClosingForReview(g.treasurer, first, g.shortCount)
+    const begin = () => sendClosingForReview(g.treasurer, other, g.shortCount)
+    expect(begin).toThrow(`Tutup buku ${name} dulu`)
+    expect(nextClosingDue(g.treasurer)).toBe(first)
+    checkClosingReport(g.chair, first)
+    expect(begin).toThrow(`Tutup buku ${name} dulu`)
+    publishClosing(g.treasurer, first)
+    begin()
+    expect(booked()).toHaveLength(1)
+    expect(storedDiff()).toBe(-5000)
+  },
+)
 
 test('the opening balances stay as they are while the chair has the first report', () => {
   const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;')

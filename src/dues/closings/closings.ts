@@ -92,6 +92,10 @@ export const latestPublishedPeriod = (db: AppDatabase, kind: PeriodKind): string
     [requireStoreLocationId(db), kind],
   )?.period ?? undefined
 
+/** The period whose report will be the first of its kind, once the chair has checked it and it is out. */
+export const findWaitingFirstReport = (db: AppDatabase, kind: PeriodKind): string | undefined =>
+  latestPublishedPeriod(db, kind) ? undefined : listVivovClosings(db, { kind }).find(closingIsLocked)?.period
+
 /** The drafts that wait for the chair, the newest period first. */
 export const listClosingsSentForCheck = (db: AppDatabase): VivovClosing[] =>
   queryAll<Row<'vivov_closings'>>(

@@ -14,7 +14,7 @@ import {
   previousPeriodKey,
 } from '../../../shared/periods'
 import { compareByCodeUnits } from '../../../shared/text'
-import { latestPublishedPeriod } from '../../closings/closings'
+import { findWaitingFirstReport, latestPublishedPeriod } from '../../closings/closings'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
@@ -64,7 +64,9 @@ export function nextClosingDue(context: ServiceContext): string | undefined {
   const kind = closingPeriodKind(db)
   const today = todayKeyInZone(db)
   const latest = latestPublishedPeriod(db, kind)
-  const due = latest ? nextPeriodKey(latest) : previousPeriodKey(periodKeyOf(today, kind))
+  const due = latest
+    ? nextPeriodKey(latest)
+    : (findWaitingFirstReport(db, kind) ?? previousPeriodKey(periodKeyOf(today, kind)))
   const { last } = periodDateRange(due)
   return last < today && (latest || hasMoneyMoved(db, last)) ? due : undefined
 }

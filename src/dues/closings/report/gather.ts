@@ -13,7 +13,7 @@ import { sumsUpTo } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, listBookCashAccounts } from '../../ledger/funds'
-import { listVivovClosings, type VivovClosing } from '../closings'
+import { findWaitingFirstReport, listVivovClosings, type VivovClosing } from '../closings'
 import type { ClosingReportInput } from './assemble'
 import type { CampaignLine, ClosingSnapshot, MembersBlock, ReportBalanceLine } from './snapshot'
 
@@ -51,6 +51,9 @@ function readBook(
   listEntriesOf: typeof entriesOfPeriod,
 ): Pick<GatheredInput, 'opening' | 'entries' | 'readOpeningIds'> {
   const { first, last } = periodDateRange(period)
+  // Both would tell the same difference of the cash.
+  const waiting = findWaitingFirstReport(db, periodKindOfKey(period))
+  if (waiting && waiting !== period) throw newInvalidError(`Tutup buku ${periodLabel(waiting)} dulu`)
   // A later report names this period's entries too, where it was the group's first.
   const earlier = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true }).filter(
     closing => closing.period < period,
