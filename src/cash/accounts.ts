@@ -1,4 +1,4 @@
-import { type AppDatabase, insertRow, queryOne, reviseRow } from '../core/database'
+import { type AppDatabase, insertRow, queryAll, queryOne, reviseRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
@@ -47,6 +47,15 @@ export const accountBalance = (db: AppDatabase, id: string, at = '~'): number =>
      FROM cash_accounts WHERE id = ?1`,
     [id, at],
   )?.balance ?? 0
+
+/** What each record has changed on the account after an instant, in their order. One that was taken back changed nothing. */
+export const listChangesSince = (db: AppDatabase, id: string, at: string): number[] =>
+  queryAll<{ amount: number }>(
+    db,
+    `SELECT sum(iif(direction = 'IN', amount, -amount)) AS amount FROM account_transactions
+     WHERE account_id = ? AND at > ? GROUP BY coalesce(ref_id, id) HAVING amount <> 0 ORDER BY min(at)`,
+    [id, at],
+  ).map(({ amount }) => amount)
 
 export function requireActiveCashAccount(db: AppDatabase, id: string): CashAccount {
   const account = queryOne<CashAccount>(

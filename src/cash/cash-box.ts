@@ -1,10 +1,6 @@
-import { editionConfig } from '../core/config'
-import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
-import type { SqlParameter } from '../platform/sqlite'
-import { accountBalance, type CashAccount, type CashDirection, findLocationDrawer } from './accounts'
-import { takenInShift, totalOf } from './pockets'
-import { isAutoDailyDrawer, type Shift } from './shifts'
+import { accountBalance, type CashAccount, findLocationDrawer } from './accounts'
+import { listPockets, totalOf } from './pockets'
 
 /*
  * A treasurer has one box. In it lie the cash of her shift, that of earlier days and what collectors handed over, and
@@ -14,78 +10,40 @@ import { isAutoDailyDrawer, type Shift } from './shifts'
 /** The location's drawer by the books. */
 export interface CashBox {
   drawer: CashAccount
-  /** What lies in it when the other officers keep what they took in pockets of their own. */
+  /** What lies in it when the other officers keep the cash of their open shifts in pockets of their own. */
   own: number
-  /**
-   * That, also when they took the change with which they began out of it; what lies in it when they put everything
-   * there; and all, should even the collectors' cash lie on the table.
-   */
+  /** That, and all else that the books can name for it. */
   sums: number[]
 }
 
-export function loadCashBox({ db, user }: ServiceContext, locationId: string): CashBox | undefined {
-  const drawer = findLocationDrawer(db, locationId)
+export function loadCashBox(context: ServiceContext, locationId: string): CashBox | undefined {
+  const drawer = findLocationDrawer(context.db, locationId)
   if (!drawer) return undefined
-  const all = accountBalance(db, drawer.id)
-  const shared = all - carriedByCollectors(db, locationId)
-  const pockets = queryAll<Shift>(
-    db,
-    `SELECT * FROM shifts WHERE user_id NOT IN (${COLLECTORS}) AND status = 'OPEN' AND location_id = ? AND user_id <> ?`,
-    [locationId, user.id],
-  )
-    .filter(shift => !isAutoDailyDrawer(shift))
-    .map(shift => {
-      const { taken, brought } = takenInShift(db, shift)
-      return { brought, kept: taken - movedBesideShifts(db, shift, drawer, 'OUT', shift.user_id) }
-    })
-  const without = (amounts: number[]) => shared - totalOf(amounts.filter(amount => amount > 0))
-  const own = without(pockets.map(({ kept }) => kept))
-  const ownWithoutChange = without(pockets.map(({ brought, kept }) => brought + kept))
-  return { drawer, own, sums: [own, ownWithoutChange, shared, all] }
+  const sums = sumsInBox(context, drawer, locationId, accountBalance(context.db, drawer.id))
+  return { drawer, own: sums[0], sums }
 }
 
-const COLLECTORS = `SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = '${editionConfig.collector.role}'`
-
-/** What collectors carry, or carried before an instant: on the drawer's account already, but not yet in the box. */
-export const carriedByCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
-  sumAmounts(
-    db,
-    `WITH carried AS (
-       SELECT id FROM shifts WHERE location_id = ?1 AND (status = 'OPEN' OR closed_at >= ?2) AND user_id IN (${COLLECTORS}))
-     SELECT sum(amount) AS amount FROM (
-       SELECT p.amount FROM sales s JOIN payments p ON p.sale_id = s.id
-         WHERE s.shift_id IN carried AND s.at < ?2 AND s.status = 'COMPLETED' AND p.method = 'CASH'
-       UNION ALL SELECT -change_amount FROM sales WHERE shift_id IN carried AND at < ?2 AND status = 'COMPLETED'
-       UNION ALL SELECT iif(type = 'IN', amount, -amount) FROM cash_movements WHERE shift_id IN carried AND at < ?2
-       UNION ALL SELECT receivable_credit - total FROM refunds
-         WHERE shift_id IN carried AND at < ?2 AND method = 'CASH')`,
-    [locationId, before],
-  )
-
 /**
- * What came to the account since the shift opened, or left it, through no shift. A shift takes and gives through its
- * sales, a cash movement of the same instant, a refund that names it, or its own count. An expense that was recorded
- * since and cancelled never left. What a closing has found is dated on the last day of its month.
+ * What may lie in the box, now or before an instant, of the `balance` that its account held then. What nobody has
+ * counted may be in the pockets of those who took it, also with the change that they took out of the box. Or they put
+ * all of it there; and should even the collectors' cash lie on the table, it is the whole balance.
  */
-export const movedBesideShifts = (
-  db: AppDatabase,
-  { opened_at }: Shift,
+export function sumsInBox(
+  { db, user }: ServiceContext,
   drawer: CashAccount,
-  direction: CashDirection,
-  by: string | null = null,
-): number =>
-  sumAmounts(
-    db,
-    `SELECT sum(t.amount) AS amount FROM account_transactions t
-     WHERE t.account_id = ?1 AND t.direction = ?3 AND t.user_id IS coalesce(?4, t.user_id)
-       AND (t.at >= ?2 OR (t.created_at >= ?2 AND t.ref_type = 'vivov_close_diff'))
-       AND coalesce(t.ref_type, '') NOT IN ('sale', 'sale_void', 'shift_close')
-       AND (t.at, t.amount) NOT IN (SELECT at, amount FROM cash_movements WHERE type = ?3 AND at >= ?2)
-       AND NOT EXISTS (SELECT 1 FROM refunds r WHERE r.id = t.ref_id AND r.shift_id IS NOT NULL)
-       AND NOT EXISTS (SELECT 1 FROM expenses e WHERE e.id = t.ref_id AND e.voided_at IS NOT NULL AND e.at >= ?2)`,
-    [drawer.id, opened_at, direction, by],
-  )
-
-/** The `amount` of a query's one row. */
-export const sumAmounts = (db: AppDatabase, sql: string, values: SqlParameter[]): number =>
-  queryOne<{ amount: number | null }>(db, sql, values)!.amount ?? 0
+  locationId: string,
+  balance: number,
+  before?: string,
+): number[] {
+  const sums = listPockets(db, drawer, locationId, before).flatMap(pockets => {
+    const shared = balance - totalOf(pockets.filter(pocket => pocket.isCollectors).map(({ taken }) => taken))
+    const others = pockets.filter(pocket => !pocket.isCollectors && pocket.officer !== user.id)
+    const without = (amounts: number[]) => shared - totalOf(amounts.filter(amount => amount > 0))
+    return [
+      without(others.map(({ taken }) => taken)),
+      without(others.map(({ taken, brought }) => taken + brought)),
+      shared,
+    ]
+  })
+  return [...new Set([...sums, balance])]
+}

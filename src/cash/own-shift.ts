@@ -1,11 +1,12 @@
 import { editionConfig } from '../core/config'
-import type { AppDatabase } from '../core/database'
+import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
 import type { BookSum } from '../shared/cash-count'
-import type { CashAccount } from './accounts'
-import { loadCashBox, movedBesideShifts, sumAmounts } from './cash-box'
-import { sumsInPocket, takenInShift } from './pockets'
+import type { CashAccount, CashDirection } from './accounts'
+import { listMovesBesideShifts } from './beside-shifts'
+import { loadCashBox } from './cash-box'
+import { listPockets, sumsInPocket, takenInShift, totalOf } from './pockets'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, type Shift } from './shifts'
 
@@ -25,7 +26,7 @@ export function loadOwnShift(context: ServiceContext) {
 
 /**
  * The sums that the books can name for a count of the user's own shift: what the shift should hold, with anything that
- * came into the box or left it meanwhile; or the whole box.
+ * came into the box or left it meanwhile; that, with the cash of earlier days that nobody has counted; or the whole box.
  */
 export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
   const { db } = context
@@ -33,30 +34,38 @@ export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
   const expected = expectedCash(computeShiftSummary(db, shift))
   const box = loadCashBox(context, shift.location_id)
   if (!box) return [expected]
-  const least = expected - movedBesideShifts(db, shift, box.drawer, 'OUT')
-  const cameIn = handedOverSince(db, shift) + movedBesideShifts(db, shift, box.drawer, 'IN')
+  const movedBeside = (direction: CashDirection) =>
+    totalOf(listMovesBesideShifts(db, box.drawer, direction, shift.opened_at).map(({ amount }) => amount))
+  const least = expected - movedBeside('OUT')
+  const cameIn = handedOverSince(db, shift) + movedBeside('IN')
   // Whoever opened with nothing has not counted what lay in the box.
   const most = Math.max(expected, shift.opening_cash === 0 ? box.own : expected + cameIn)
+  const carried = listPockets(db, box.drawer, shift.location_id)
+    .flatMap(pockets => pockets.filter(({ officer }) => officer === shift.user_id))
+    .map(({ taken, brought }) => taken + brought)
   const sumsWith = (found: number) => [
     { least: least + found, most: most + found },
-    ...box.sums.map(sum => sum + found),
+    ...[...box.sums, ...carried].map(sum => sum + found),
   ]
-  return [...sumsWith(0), ...sumsWith(foundByClosings(db, box.drawer))]
+  return [0, ...foundByClosings(db, box.drawer)].flatMap(sumsWith)
 }
 
-/** What the count of a closing found too much in the drawer, or too little: it is booked when the report is published. */
-const foundByClosings = (db: AppDatabase, drawer: CashAccount): number =>
-  sumAmounts(
+/**
+ * What the counts of closings found too much in the drawer, or too little: it is booked when their reports are published.
+ * Two of them have found the same.
+ */
+const foundByClosings = (db: AppDatabase, drawer: CashAccount): number[] =>
+  queryAll<{ amount: number }>(
     db,
-    `SELECT sum(m.value ->> 'amount' - m.value ->> 'sum') AS amount
+    `SELECT m.value ->> 'amount' - m.value ->> 'sum' AS amount
      FROM vivov_closings c, json_each(iif(json_valid(c.actual_json), c.actual_json, '{}'), '$.measured') m
      WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?`,
     [drawer.id],
-  )
+  ).map(({ amount }) => amount)
 
 const handedOverSince = (db: AppDatabase, { location_id, opened_at }: Shift): number =>
-  sumAmounts(
+  queryOne<{ amount: number }>(
     db,
-    'SELECT sum(counted_cash) AS amount FROM shifts WHERE location_id = ? AND closed_at >= ? AND instr(note, ?) > 0',
+    'SELECT coalesce(sum(counted_cash), 0) AS amount FROM shifts WHERE location_id = ? AND closed_at >= ? AND instr(note, ?) > 0',
     [location_id, opened_at, editionConfig.cash.handOverNote],
-  )
+  )!.amount

@@ -5,6 +5,7 @@ import type { BillPayment } from '../billing/invoices'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import type { Expense } from '../cash/expenses'
+import { loadOwnShift } from '../cash/own-shift'
 import { recordCashMovement } from '../cash/shift-cash'
 import { closeOwnShift } from '../cash/shift-close'
 import { findOpenStaffShift, openShift } from '../cash/shifts'
@@ -12,6 +13,7 @@ import { type AppDatabase, execute, insertRow, inTransaction, queryAll, queryOne
 import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { saveSyncSettings, setSyncFlag } from '../core/sync-settings'
+import { nowIso } from '../core/time'
 import { customerCreditBalance } from '../customers/credit'
 import { inTheseBooks } from '../group/group-kind'
 import { refundSale } from '../sales/corrections/refund'
@@ -73,7 +75,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
   const [box] = accounts
 
-  const random = randomNumbers(20250110)
+  const random = randomNumbers(20250118)
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R>(sql: string, values?: string[]): R => oneOf(queryAll<R>(db, sql, values)) ?? ({} as R)
@@ -92,6 +94,14 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     if (real[place] < amount) throw newInvalidError('Uangnya tidak cukup')
     const paid = act()
     real[place] -= typeof paid === 'number' ? paid : amount
+  }
+
+  let lastPutIntoTheBox = ''
+  /** The treasurer keeps it. */
+  function putIntoTheBox(amount: number): void {
+    lastPutIntoTheBox = nowIso()
+    real.owner -= amount
+    real.treasurer += amount
   }
 
   /** As long as nobody has counted it, cash that was recorded by mistake is missed by whoever recorded it. */
@@ -199,7 +209,11 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     cancelExpense() {
       const expense = anyRow<Expense>('SELECT * FROM expenses')
       cancelVivovExpense(treasurer, expense.id, 'salah catat')
-      real[expense.account_id === box ? placeOf(expense.user_id) : 'bank'] += expense.amount
+      const isKept =
+        expense.at > lastPutIntoTheBox ||
+        queryOne(db, "SELECT 1 FROM shifts WHERE id = ? AND status = 'OPEN'", [expense.shift_id])
+      const place = isKept ? placeOf(expense.user_id) : 'treasurer'
+      real[expense.account_id === box ? place : 'bank'] += expense.amount
     },
     moveFunds() {
       const amount = upTo(30_000)
@@ -305,7 +319,8 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       const lost = oneOf([0, 7, -3])
       const place = id === box ? 'treasurer' : 'bank'
       give(place, lost, () => {
-        const counted = (id === box ? real.owner + real.treasurer : real.bank) - lost
+        const inTheBox = oneOf([real.treasurer, real.owner + real.treasurer])
+        const counted = (id === box ? inTheBox : real.bank) - lost
         const count = { actual: { [id]: counted }, reason: 'uang kembalian' }
         publishClosing(treasurer, period, { count, skipReason: 'Ketua pergi' })
       })
@@ -342,10 +357,15 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
         expect(creditOfAll(owner), `step ${step}, arisan`).toBeLessThanOrEqual(arisan.deposits)
       })
     },
+    /** What he took on earlier days and kept; the books hear nothing of it. */
+    giveToTreasurer() {
+      putIntoTheBox(Math.max(0, real.owner - (loadOwnShift(owner)?.expectedCash ?? 0)))
+    },
     countShift() {
       const name = oneOf(['owner', 'treasurer'] as const)
       closeOwnShift(officers[name], real[name])
       if (random() < 0.5) openShift(officers[name], real[name])
+      else if (name === 'owner') putIntoTheBox(real.owner)
     },
   }
 

@@ -1,5 +1,6 @@
-import { accountBalance } from '../../cash/accounts'
-import { carriedByCollectors, loadCashBox } from '../../cash/cash-box'
+import { accountBalance, findLocationDrawer, listChangesSince } from '../../cash/accounts'
+import { sumsInBox } from '../../cash/cash-box'
+import type { AppDatabase } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -21,26 +22,43 @@ export function accountsToCount(
 ): AccountToCount[] {
   const { db } = context
   const locationId = requireStoreLocationId(db)
-  const box = loadCashBox(context, locationId)
+  const drawer = findLocationDrawer(db, locationId)
   const periodEnd = startOfDay(db, addDaysToKey(report.to, 1))
   return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
-    const isBox = id === box?.drawer.id
-    const sumsAt = (instant: string, sum: number) =>
-      isBox ? [sum, sum - carriedByCollectors(db, locationId, instant)] : [sum]
-    const then = sumsAt(periodEnd, balanceAtEnd(report, id))
-    const now = isBox ? box.sums : [balance]
+    const sumsOf = (sum: number, before?: string) =>
+      id === drawer?.id ? sumsInBox(context, drawer, locationId, sum, before) : [sum]
+    const then = sumsOf(balanceAtEnd(report, id), periodEnd)
+    const now = sumsOf(balance)
 
     /**
      * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
-     * learnt since of the period or of the time of the count, or because just that amount lies there now.
+     * learnt since of the period or of the time of the count, because just that amount lies there now, or because what
+     * was forgotten has been recorded.
      */
     const explainedSince = ({ amount, sum, at }: MeasuredAmount) => ({
       amount,
-      sums: [sum, ...then, ...sumsAt(at, accountBalance(db, id, at)), ...now.filter(one => one === amount)],
+      sums: [
+        sum,
+        ...then,
+        ...sumsOf(accountBalance(db, id, at), at),
+        ...now.filter(one => one === amount),
+        ...(isRecordedSince(db, id, at, amount - sum) ? [amount] : []),
+      ],
     })
     const before = measured[id]
     return { id, name, sums: [...then, ...now], saved: before && explainedSince(before) }
   })
+}
+
+/**
+ * Whether just this difference was recorded after the count: as one entry, or as several of its kind, one after another.
+ * Other money may have come and gone between them.
+ */
+function isRecordedSince(db: AppDatabase, accountId: string, at: string, difference: number): boolean {
+  const reached = [0]
+  for (const amount of listChangesSince(db, accountId, at))
+    if (Math.sign(amount) === Math.sign(difference)) reached.push(reached.at(-1)! + amount)
+  return reached.some(sum => reached.includes(sum + difference))
 }
 
 const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>

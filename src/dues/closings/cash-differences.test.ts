@@ -39,6 +39,16 @@ function collect(amount: number): void {
   recordCashMovement(joko, { type: 'IN', amount, reason: 'iuran' })
 }
 
+/** His shift of the first day closes by itself. */
+function ownerTakesTwice(): void {
+  const take = (amount: number) => [
+    openDuesAutoShift(g.context),
+    recordCashMovement(g.context, { type: 'IN', amount, reason: 'iuran' }),
+  ]
+  on('2024-05-02', () => take(80_000))
+  on('2024-05-03', () => take(50_000))
+}
+
 /** The screen shows it before anything is saved. */
 function announced(account = g.cash): number {
   const { accountsToCount, count } = loadClosingPage(g.treasurer, APRIL).shown!
@@ -87,6 +97,12 @@ test.each<[string, number, number, () => unknown]>([
     ],
   ],
   ['200.000 that the owner took out of it as change', 450_000, 0, () => openShift(g.context, 200_000)],
+  [
+    '80.000 and 50.000 that the owner took on two days and keeps, and 10.000 of May',
+    658_000,
+    -2000,
+    () => [ownerTakesTwice(), g.earn(10_000)],
+  ],
 ])('the box is counted after %s: %i books %i', (_, counted, difference, since) => {
   since()
   moveClock('2024-05-06')
@@ -95,6 +111,7 @@ test.each<[string, number, number, () => unknown]>([
 })
 
 const expense = () => g.spend(20_000)
+const twoExpensesAmongOthers = () => [g.earn(40_000), expense(), g.earn(7000), g.spend(5000), g.spend(9000)]
 const lateIncome = (day = '2024-04-28') => [moveClock(day), g.earn(30_000), moveClock('2024-05-06')]
 
 test.each<[string, number, number, number, () => unknown]>([
@@ -102,6 +119,7 @@ test.each<[string, number, number, number, () => unknown]>([
   ['30.000 of April arrived from another phone', 680_000, 30_000, 0, () => [lateIncome(), g.earn(40_000)]],
   ['the same of 1 May', 680_000, 30_000, 0, () => [lateIncome('2024-05-01'), g.earn(40_000)]],
   ['a forgotten expense was entered', 630_000, -20_000, 0, expense],
+  ['two were entered beside other money', 625_000, -25_000, 0, twoExpensesAmongOthers],
   ['an expense brings the books near the count', 550_000, -100_000, -100_000, () => g.spend(90_000)],
 ])('a saved count keeps its difference: then %s', (_, counted, found, left, since) => {
   save(counted)
@@ -152,6 +170,9 @@ test('what was missing when April was counted is missing once, though she closes
   checkClosingReport(g.chair, APRIL)
   publishClosing(g.treasurer, APRIL)
   expect(booked()).toBe(-5000)
+  // Once it is out, the books know of it: what is missing now is missing anew.
+  openShift(g.treasurer, 764_000)
+  expect(closeOwnShift(g.treasurer, 759_000).cash_diff).toBe(-5000)
 })
 
 test('the bank shows what lies there today', () => {
