@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { recordCashMovement } from '../../cash/shift-cash'
 import { computeShiftSummary, expectedCash } from '../../cash/shift-summary'
 import { queryAll } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
@@ -26,6 +27,8 @@ test.each<[first: Way, later: Way]>([
     const payments = [{ method: 'CASH', amount: 40_000 } as const]
     const saleId = shop.receive({ lines: [{ unitPriceOverride: 40_000 }], payments, customerId }).id
     const lines = [{ saleItemId: shop.rows('sale_items')[0].id, qtyMilli: 1000, restock: false }]
+    // So the shift no longer holds what goes back.
+    recordCashMovement(shop.context, { type: 'OUT', amount: 15_000, reason: 'satpam' })
     const { a, b, server } = await twoPhones(shop)
     server.off = true
     for (const [phone, method] of [
@@ -54,7 +57,12 @@ test.each<[first: Way, later: Way]>([
       funds: funds.filter(({ balance }) => balance !== 0).map(({ name, balance }) => [name, balance]),
       credit: customerCreditBalance(b.context, customerId),
       inShift: expectedCash(computeShiftSummary(b.db, shift)),
-    }).toEqual({ total: kept, funds: kept ? [['Titipan warga', kept]] : [], credit: kept, inShift: kept })
+    }).toEqual({
+      total: kept - 15_000,
+      funds: [['Kas umum', -15_000], ...(kept ? [['Titipan warga', kept]] : [])],
+      credit: kept,
+      inShift: kept && kept - 15_000,
+    })
     expect(shop.rows('sales')).toMatchObject([
       first === 'void'
         ? { status: 'VOIDED', refunded_total: 0 }
