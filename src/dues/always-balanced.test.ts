@@ -75,7 +75,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
   const [box] = accounts
 
-  const random = randomNumbers(20250118)
+  const random = randomNumbers(20250115)
   const upTo = (limit: number) => 1 + Math.floor(random() * limit)
   const oneOf = <V>(values: readonly V[]): V => values[Math.floor(random() * values.length)]
   const anyRow = <R>(sql: string, values?: string[]): R => oneOf(queryAll<R>(db, sql, values)) ?? ({} as R)
@@ -403,7 +403,8 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
   const often = ['pay', 'pay', 'pay', 'pay', 'cancelPayment', 'approve', 'approve'] as const
   const done = new Set<string>()
   acts.issueNextMonth()
-  for (; step < STEPS; step++) {
+  // Chance may leave out an act for long.
+  for (; step < STEPS || (done.size < names.length && step < 4 * STEPS); step++) {
     const name = oneOf([...names, ...often])
     const where = `step ${step}, ${name}`
     if (unlessRefused(() => acts[name]() ?? true, false)) done.add(name)
