@@ -14,9 +14,13 @@ export interface SyncSettings {
   role: string
   locationId: string | null
   cursor: number
-  /** The batch that was sent and has had no answer: its mark, and its last entry in the outbox. */
-  ownMark: { id: string; upTo: number } | null
+  /**
+   * The batch that was sent and has had no answer: its mark, its last entry in the outbox, and when it was made, if it
+   * takes all that waited then.
+   */
+  ownMark: { id: string; upTo: number; at?: string } | null
   lastPushAt: string | null
+  /** Whatever this phone wrote before has reached the server. */
   lastPullAt: string | null
   lastError: { code: string; message: string } | null
   lastSkipped: number
@@ -88,6 +92,12 @@ export function withoutOutbox<R>(db: AppDatabase, write: () => R): R {
 
 /** Whether this phone is still fetching an existing group's books. */
 export const isJoining = (db: AppDatabase): boolean => getSyncFlag(db, 'joining') === '1'
+
+/**
+ * What waits in the outbox and was written since is unheard: no other phone knows of it. After switching on again, rows
+ * that they know wait too.
+ */
+export const heardUntil = (db: AppDatabase): string => loadSyncSettings(db).lastPullAt ?? ''
 
 /** Rows of this device whose changes the others have not received yet. */
 export const pendingOutboxCount = (db: AppDatabase): number =>

@@ -1,7 +1,8 @@
 import type { SyncService } from '../app/sync-service'
-import { type AppDatabase, execute, inTransaction, queryAll } from '../core/database'
+import { type AppDatabase, execute, inTransaction, queryAll, queryOne } from '../core/database'
 import { newId } from '../core/ids'
-import { loadSyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { loadSyncSettings, type SyncSettings, saveSyncSettings } from '../core/sync-settings'
+import { nowIso } from '../core/time'
 import { AppError } from '../shared/errors'
 import { forgetHeldRowsUpTo, outgoingRow } from './pages/extras'
 import { type Change, cursorOf, EXCHANGE_TIMEOUT_MS } from './protocol'
@@ -16,7 +17,7 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
   const { db, apiAccess } = service
   const { ownMark, cursor } = loadSyncSettings(db)
   // A batch without an answer may have been stored: under its old mark the server knows it again.
-  const mark = ownMark ?? { id: newId(), upTo: endOfBatch(db) }
+  const mark = ownMark ?? newMark(db)
   // Also with nothing left to send, a push ends the turn for which the other phones wait.
   if (mark.upTo === 0 && !ownMark && !service.pushIsExpected) return 'nothing'
   if (!ownMark) saveSyncSettings(db, { ownMark: mark })
@@ -26,7 +27,11 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
     inTransaction(db, () => {
       forgetHeldRowsUpTo(db, mark.upTo)
       execute(db, 'DELETE FROM sync_outbox WHERE id <= ?', [mark.upTo])
-      saveSyncSettings(db, { cursor: cursorOf(reply), ownMark: null })
+      saveSyncSettings(db, {
+        cursor: cursorOf(reply),
+        ownMark: null,
+        ...(mark.at && { lastPullAt: mark.at }),
+      })
     })
     service.pushIsExpected = false
     return 'stored'
@@ -37,6 +42,12 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
     service.pushIsExpected = true
     return error.code
   }
+}
+
+function newMark(db: AppDatabase): NonNullable<SyncSettings['ownMark']> {
+  const upTo = endOfBatch(db)
+  const takesAll = !queryOne(db, 'SELECT 1 FROM sync_outbox WHERE id > ?', [upTo])
+  return { id: newId(), upTo, ...(takesAll && { at: nowIso() }) }
 }
 
 /**

@@ -100,7 +100,7 @@ function noteSuccess({ db }: SyncService, pushed: boolean, pulled: Pulled): void
   const isNoted = lastPullAt && Math.abs(appClock().getTime() - Date.parse(lastPullAt)) < QUIET_NOTE_MS
   if (isNoted && !pushed && pulled.changes === 0 && !lastError) return
   saveSyncSettings(db, {
-    lastPullAt: nowIso(),
+    ...(pendingOutboxCount(db) === 0 && { lastPullAt: nowIso() }),
     lastError: null,
     ...(pushed && { lastPushAt: nowIso() }),
     ...(pulled.changes > 0 && { lastSkipped: pulled.skipped }),
