@@ -49,6 +49,8 @@ export interface TableOptions {
      * the state lies within the column's JSON object.
      */
     terminal?: { column: string; key?: string; values: readonly string[] }
+    /** A row in which only one side has filled this column is taken whole from that side. */
+    filled?: string
     /** Columns with a JSON object, merged key by key. */
     records?: readonly string[]
     /** Columns with a JSON list, which keeps what either side added. */

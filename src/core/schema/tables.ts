@@ -470,7 +470,7 @@ export const tables = {
     published_by: textOrNull, ...revised,
   }, {
     indexes: { vivov_closings_location_period_idx: '(location_id, period)' },
-    merge: { terminal: { column: 'status', values: ['TERBIT'] } },
+    merge: { terminal: { column: 'status', values: ['TERBIT'] }, filled: 'snapshot_json' },
   }),
   vivov_arisans: synced({
     id: key(text), location_id: textOrNull, name: text, fund_id: textOrNull, amount_idr: intOr(0),

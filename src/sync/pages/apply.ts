@@ -5,7 +5,7 @@ import { SqliteError, type SqlRow } from '../../platform/sqlite'
 import type { PulledChange, TravellingRow } from '../protocol'
 import { findRival, giveWay, stepAside } from './clashes'
 import { hasAnyExtras, listHeldRows, saveExtras, unknownColumns } from './extras'
-import { mergeRow, sayTheSame, sideOfParent, terminalSide } from './merge'
+import { filledSide, mergeRow, sayTheSame, sideOfParent, terminalSide } from './merge'
 import { deleteRow, dropFromOutbox, findRow, isWaiting, syncedTables, upsertRow } from './rows'
 
 /** What the pages of one run have brought so far. */
@@ -87,7 +87,8 @@ function merge({ db, rules }: SyncService, change: Incoming, { keptWhole }: Pull
   if (!mine || (was && sayTheSame(mine, was))) return asPulled
   if (!asPulled.row) return undefined
   const versions = { mine, pulled: asPulled.row, was }
-  const whole = terminalSide(table, versions) ?? sideOfParent(table, versions, keptWhole)
+  const whole =
+    terminalSide(table, versions) ?? filledSide(table, versions) ?? sideOfParent(table, versions, keptWhole)
   if (whole === mine) keptWhole.add(id)
   const row = whole ?? mergeRow(table, versions, rules)
   return sayTheSame(row, asPulled.row) ? asPulled : { ...asPulled, row, endsWaiting: false }

@@ -32,6 +32,13 @@ export function terminalSide(
   return reached.length === 1 ? reached[0] : undefined
 }
 
+/** The side that alone has something, such as a report: mixed with the other, it would be half of each. */
+export function filledSide({ merge }: ContractTable, { mine, pulled }: Versions<SqlRow>): SqlRow | undefined {
+  const filled = merge?.filled
+  const having = filled ? [mine, pulled].filter(row => row[filled] != null) : []
+  return having.length === 1 ? having[0] : undefined
+}
+
 /** Of a row that both made under one parent, such as a bill's line: the side whose parent stands. */
 export function sideOfParent(
   { merge }: ContractTable,
