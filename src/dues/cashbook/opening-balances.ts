@@ -1,6 +1,6 @@
 import { requireActiveCashAccount } from '../../cash/accounts'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, queryAll, queryOne, reviseRow } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { stableIdFromKey } from '../../core/ids'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
@@ -11,6 +11,7 @@ import type { BalanceSums, BookSums } from '../ledger/balance-sums'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
 import { generalFundId, listActiveFunds, listBookCashAccounts, onTheseAccounts } from '../ledger/funds'
+import { setOpeningBalance } from '../ledger/opening-changes'
 
 /** Rupiah by the id of an account or a fund. */
 type Amounts = Readonly<Record<string, number>>
@@ -67,7 +68,7 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
     for (const [id, amount] of Object.entries(accounts)) {
       const { name } = requireActiveCashAccount(db, id)
       const opening = beforeOldBook(amount, oldBook.accounts.get(id), name, 'Pindah akun kas')
-      reviseRow(db, 'cash_accounts', id, { opening_balance: opening })
+      setOpeningBalance(db, id, opening)
     }
     const before = openingByFund(db)
     const names = new Map(listActiveFunds(db).map(({ id, name }) => [id, name]))

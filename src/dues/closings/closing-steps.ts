@@ -4,6 +4,7 @@ import { type AppDatabase, inTransaction, queryOne } from '../../core/database'
 import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { getMeta, putMeta } from '../../core/settings'
+import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
 import { isArisanGroupLocation } from '../../group/group-kind'
 import { communityShortName } from '../../group/group-name'
@@ -77,11 +78,9 @@ export function sendClosingForReview(context: ServiceContext, period: string, co
   requireVivovManage(context)
   keepTypedCount(context, period, count)
   const closing = loadUnpublished(db, period)
-  const columns = {
-    status: 'DRAF',
-    ...reportColumns(buildClosingSnapshot(context, period, closing?.work ?? {}, { mode: 'NONE' })),
-    ...workColumn(closing, { sentAt: nowIso(), sentBy: user.id, fixNote: null }),
-  }
+  const report = buildClosingSnapshot(context, period, closing?.work ?? {}, { mode: 'NONE' })
+  const sent = { sentAt: nowIso(), sentBy: user.id, fixNote: null, isRecalled: false }
+  const columns = { status: 'DRAF', ...reportColumns(db, closing, report, sent) }
   writeStep(db, period, columns, user.id, 'VIVOV_CLOSE_SEND', { after: { period } })
 }
 
@@ -98,7 +97,7 @@ export function checkClosingReport(
   const review = { mode: 'CHECKED', ...closingCheckerIdentity(db, chair), on: todayKeyInZone(db) } as const
   const columns = {
     status: 'DIPERIKSA',
-    ...reportColumns({ ...closing.snapshot, review }),
+    ...reportColumns(db, closing, { ...closing.snapshot, review }),
     checked_by: chair,
     checked_at: nowIso(),
   }
@@ -145,7 +144,7 @@ export function publishClosing(
   const skip = report.review.mode === 'SKIPPED' ? report.review.reason : null
   const columns = {
     status: 'TERBIT',
-    ...reportColumns(report),
+    ...reportColumns(db, closing, report),
     skip_reason: skip,
     published_at: nowIso(),
     published_by: user.id,
@@ -217,9 +216,15 @@ function closingCheckerIdentity(db: AppDatabase, userId: string): { name: string
   return { name: officer?.name ?? user.name, position: `${position} ${communityShortName(db)}`.trim() }
 }
 
-const reportColumns = (report: ClosingSnapshot) => ({
+const reportColumns = (
+  db: AppDatabase,
+  closing: VivovClosing | undefined,
+  report: ClosingSnapshot,
+  noted: ClosingWork = {},
+) => ({
   snapshot_json: JSON.stringify(report),
   text_hash: canonicalJsonSha256(report),
+  ...workColumn(closing, { ...noted, storedBy: activeDeviceCode(db) }),
 })
 
 const workColumn = (closing: VivovClosing | undefined, noted: ClosingWork) => ({

@@ -36,6 +36,10 @@ export interface ClosingWork {
   /** What the chair asked to have mended. */
   fixNote?: string | null
   fixBy?: string
+  /** The code of the phone that last stored the report. */
+  storedBy?: string
+  /** It was taken back, as another phone had begun the books or closed them before it. */
+  isRecalled?: boolean
 }
 
 /** Keeps the difference of a count while the books go on. */

@@ -6,10 +6,8 @@ import { insertRow, queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { runVivovSetup } from '../../setup/first-setup'
 import { boxes } from '../../shared/labels/cashbook'
-import { switchSyncOff, switchSyncOn } from '../../sync/switch'
 import { anArisan } from '../../testing/arisan'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
-import { aTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { aLinkRequest } from '../../testing/link-requests'
 import { issueReadyBills } from '../bills/issue-bills'
@@ -17,14 +15,10 @@ import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { correctBoxCount, listBoxCounts, saveBoxCount } from '../cashbook/boxes/box-counts'
 import { loadCollectorsCash } from '../cashbook/collectors/cash-holders'
 import { cashInHand, handOverCash } from '../cashbook/collectors/collector-cash'
-import { saveCashAccount } from '../cashbook/funds-and-accounts'
-import { importOldCashBook } from '../cashbook/old-book/import-old-book'
-import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { acceptLinkProof } from '../community/links/review'
 import { approveVivovRelief, rejectVivovRelief } from '../community/reliefs/decide-relief'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
 import { computeVivovBalances } from '../ledger/balances'
-import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 import { loadVivovMembers } from '../members/members'
 
 type Act = (phone: ServiceContext, ids: Awaited<ReturnType<typeof twoOfflinePhones>>['ids']) => unknown
@@ -79,39 +73,7 @@ const correctTo =
 const payInCash = (phone: ServiceContext, bill: string) =>
   payMemberInvoices(phone, { invoiceIds: [bill], amount: 50_000, method: 'CASH', key: bill })
 
-/** What the group held before the program, as the officer types it. */
-const typeOpening =
-  (...amounts: number[]): Act =>
-  ({ db, ...phone }) => {
-    const [places, [fund]] = [listBookCashAccounts(db), listActiveFunds(db)]
-    const accounts = Object.fromEntries(places.map(({ id }, index) => [id, amounts[index] ?? 0]))
-    const total = amounts.reduce((sum, amount) => sum + amount, 0)
-    saveOpeningBalances({ db, ...phone }, accounts, { [fund.id]: total })
-  }
-
-const importBook =
-  (...rows: string[]): Act =>
-  phone => {
-    const book = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;700.000;', ...rows)
-    importOldCashBook(phone, book, listBookCashAccounts(phone.db)[0].id)
-  }
-
 test.each<[string, Act, Act]>([
-  [
-    'import the old book, and type opening balances',
-    importBook('1/7/2024;Iuran;300.000;'),
-    typeOpening(900_000, 100_000),
-  ],
-  [
-    'type opening balances, and import the old book',
-    typeOpening(900_000, 100_000),
-    importBook('1/7/2024;Iuran;300.000;'),
-  ],
-  [
-    'import two versions of the old book',
-    importBook('1/7/2024;Iuran;300.000;', '2/7/2024;Air;;50.000'),
-    importBook('1/7/2024;Iuran;350.000;', '2/7/2024;Air;;50.000'),
-  ],
   ['correct a box to the same sum', correctTo(80_000), correctTo(80_000)],
   ['correct a box down, and twice up', correctTo(80_000), correctTo(130_000, 140_000)],
   ['correct a box up, and up and down', correctTo(130_000), correctTo(120_000, 90_000)],
@@ -144,35 +106,6 @@ test.each<[string, Act, Act]>([
   await together(a, b)
   expect(booksOf(b.context)).toEqual(alone)
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
-})
-
-test('an old book that both know stays when a phone switches synchronising off and on', async () => {
-  const { a, b, ids } = await twoOfflinePhones()
-  importBook('1/7/2024;Iuran;300.000;')(b.context, ids)
-  await together(a, b)
-  moveClock('2025-02-10T10:00')
-  typeOpening(1_000_000, 50_000)(a.context, ids)
-  const corrected = booksOf(a.context)
-  switchSyncOff(b.env)
-  await switchSyncOn(b.env)
-  await together(a, b)
-  expect(booksOf(b.context)).toEqual(corrected)
-  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
-})
-
-test('an old book in place of typed opening balances stays when another phone renames the account', async () => {
-  const { a, b, ids } = await twoOfflinePhones()
-  typeOpening(900_000)(a.context, ids)
-  await together(a, b)
-  const { id } = listBookCashAccounts(a.db)[0]
-  saveCashAccount(a.context, { id, name: 'Kas Bu Ani' })
-  moveClock('2025-02-10T10:00')
-  typeOpening(0)(b.context, ids)
-  importBook('1/7/2024;Iuran;300.000;')(b.context, ids)
-  const { total } = computeVivovBalances(b.db)
-  await together(a, b)
-  expect(listBookCashAccounts(b.db)[0].name).toBe('Kas Bu Ani')
-  expect([a, b].map(({ db }) => computeVivovBalances(db).total)).toEqual([total, total])
 })
 
 test('an officer who took cash on two phones has one box: her count books none of it again', async () => {

@@ -3,13 +3,12 @@ import { billPaymentIdFor } from '../../billing/receive-payment'
 import { shortfallId } from '../../cash/shift-cash'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
-import { activeDeviceCode, loadSyncSettings } from '../../core/sync-settings'
-import { arisanGroupLocationId } from '../../group/group-kind'
 import { isJsonObject, parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
 import { shareKey } from '../bills/pay-member-invoices'
 import { type LinkRequestRow, readLinkRequest } from '../community/links/requests'
 import { proofPaymentKey } from '../community/links/review'
+import { yieldToOpeningBalance, yieldToOpeningShare, yieldToReport } from './beginnings'
 import {
   withdraw,
   withdrawBillPayment,
@@ -42,11 +41,9 @@ type Columns = Record<string, unknown>
 type Rule = (db: AppDatabase, id: string, pulled: Columns, was?: Columns | null) => unknown
 
 const shownByEachChange: Partial<Record<string, Rule>> = {
-  vivov_closings: (db, id, { status, text_hash }) =>
-    status === 'TERBIT' && withdrawReport(db, id, String(text_hash)),
+  vivov_closings: yieldToReport,
   vivov_link_requests: (db, id, { payload_json }) => withdrawAcceptance(db, id, payload_json),
-  cash_accounts: (db, _, { opening_balance, location_id }, was) =>
-    opening_balance && opening_balance !== was?.opening_balance && yieldToBeginning(db, location_id, false),
+  cash_accounts: yieldToOpeningBalance,
   shifts: (db, id, { cash_diff, closed_at }) => cash_diff && yieldToCount(db, id, String(closed_at)),
 }
 
@@ -57,10 +54,9 @@ const shownByNewRows: Partial<Record<string, Rule>> = {
     if (mine) withdrawPayment(db, mine)
   },
   refunds: (db, id, { sale_id, total }) => yieldToReturn(db, id, String(sale_id), Number(total)),
-  account_transactions(db, _, { ref_type, ref_id, account_id }) {
-    if (ref_type === 'sale_void') withdrawReturns(db, String(ref_id))
-    if (ref_type === 'vivov_import') yieldToBeginning(db, locationOfAccount(db, account_id), true)
-  },
+  account_transactions: (db, _, { ref_type, ref_id }) =>
+    ref_type === 'sale_void' && withdrawReturns(db, String(ref_id)),
+  vivov_cash_links: yieldToOpeningShare,
   vivov_box_counts: (db, id, { at }) => withdrawBoxCorrections(db, id, String(at)),
   loyalty_ledger: (db, _, { kind, customer_id }) =>
     kind === 'EXPIRE' && withdrawExpiries(db, String(customer_id)),
@@ -81,15 +77,6 @@ function findRival<Table extends 'sales' | 'bill_payments'>(
 /** One that became credit as a whole has no sale. */
 const withdrawPayment = (db: AppDatabase, payment: BillPayment): void =>
   payment.sale_id ? withdrawSale(db, payment.sale_id) : withdrawBillPayment(db, payment)
-
-/** With what its count differed by: no report would ever tell that money. */
-function withdrawReport(db: AppDatabase, closingId: string, standingHash: string): void {
-  const rival = "SELECT 1 FROM vivov_closings WHERE id = ? AND status = 'TERBIT' AND text_hash <> ?"
-  if (!isWaiting(db, 'vivov_closings', closingId) || !queryOne(db, rival, [closingId, standingHash])) return
-  withdrawEntries(db, ['vivov_close_diff'], closingId)
-  withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
-  withdraw(db, 'vivov_closings', 'id = ?', closingId)
-}
 
 /** The two may have spread the transfer over different bills, and then its payments share no ids. */
 function withdrawAcceptance(db: AppDatabase, requestId: string, pulledPayload: unknown): void {
@@ -158,45 +145,6 @@ function yieldToReturn(db: AppDatabase, refundId: string, saleId: string, total:
   updateRows(db, 'sales', returned, 'id = ?', [saleId])
   execute(db, 'UPDATE sale_items SET refunded_qty_milli = qty_milli WHERE sale_id = ?', [saleId])
 }
-
-/**
- * The books begin once, with typed opening balances or with one old cash book: both tell of the same money. What two
- * phones typed is merged instead.
- */
-function yieldToBeginning(db: AppDatabase, pulledFor: unknown, isOldBook: boolean): void {
-  const arisan = arisanGroupLocationId(db)
-  const isArisans = (location: unknown) => arisan !== undefined && location === arisan
-  const isSameBook = (row: { location_id: string | null }) =>
-    isArisans(row.location_id) === isArisans(pulledFor)
-  const mine = listUnheardBeginning(db).filter(isSameBook)
-  if (mine.length === 0 || !(isOldBook || mine.some(link => link.fee_code === 'IMPOR'))) return
-  for (const { id } of mine) {
-    withdrawEntries(db, ['vivov_import'], id)
-    withdraw(db, 'vivov_cash_links', 'id = ?', id)
-  }
-  const accounts = queryAll<Row<'cash_accounts'>>(db, 'SELECT * FROM cash_accounts').filter(isSameBook)
-  for (const { id, created_at } of accounts) {
-    // Dated back, so that the pulled amount counts as the later.
-    const nothing = { opening_balance: 0, updated_at: created_at }
-    if (isWaiting(db, 'cash_accounts', id)) updateRows(db, 'cash_accounts', nothing, 'id = ?', [id])
-  }
-}
-
-/** What this phone wrote since it last met the others: after switching on again, rows that they know wait too. */
-const listUnheardBeginning = (db: AppDatabase) =>
-  queryAll<{ id: string; fee_code: string; location_id: string | null }>(
-    db,
-    `SELECT l.id, l.fee_code, f.location_id FROM sync_outbox o
-     JOIN vivov_cash_links l ON l.id = o.row_id JOIN vivov_funds f ON f.id = l.fund_id
-     WHERE o.table_name = 'vivov_cash_links' AND l.fee_code IN ('SALDO_AWAL', 'IMPOR')
-       AND l.device_code = ? AND l.created_at >= ?`,
-    [activeDeviceCode(db) ?? null, loadSyncSettings(db).lastPullAt ?? ''],
-  )
-
-const locationOfAccount = (db: AppDatabase, id: unknown) =>
-  queryOne<{ location_id: string | null }>(db, 'SELECT location_id FROM cash_accounts WHERE id = ?', [
-    String(id),
-  ])?.location_id
 
 /** Those made from the list of sales: the refund of a cancelled payment goes with its cancellation. */
 function withdrawReturns(db: AppDatabase, saleId: string): void {

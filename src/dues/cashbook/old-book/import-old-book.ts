@@ -1,6 +1,6 @@
 import { insertAccountTransaction, requireActiveCashAccount } from '../../../cash/accounts'
 import { insertAuditLog } from '../../../core/audit-log'
-import { type AppDatabase, inTransaction, queryAll, queryOne, reviseRow } from '../../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import { actIds, stableIdFromKey } from '../../../core/ids'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
@@ -13,6 +13,7 @@ import { closingWords } from '../../../shared/labels/closings'
 import { openingByAccount } from '../../ledger/cash-book'
 import { insertCashLink } from '../../ledger/cash-links'
 import { onTheseAccounts } from '../../ledger/funds'
+import { setOpeningBalance } from '../../ledger/opening-changes'
 import { hasPublishedClosing, hasReportWithChair, requireNoReportWithChair } from '../opening-balances'
 import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
 import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
@@ -84,7 +85,7 @@ export function importOldCashBook(context: ServiceContext, file: ImportTable, ac
       insertOldMovement(context, row, accountId)
     }
     // Last: by the rows before it, another phone knows that an old book brings this amount.
-    if (opening !== 0) reviseRow(db, 'cash_accounts', accountId, { opening_balance: opening })
+    if (opening !== 0) setOpeningBalance(db, accountId, opening)
     insertAuditLog(db, user.id, 'VIVOV_CASH_IMPORT', 'vivov_cash_links', {
       after: {
         entries: movements.length,

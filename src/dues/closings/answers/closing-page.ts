@@ -14,6 +14,7 @@ export function loadClosingPage(context: ServiceContext, period: string) {
   return {
     ...closingState(closing),
     publishedElsewhere: closing !== undefined && closingPublishedElsewhere(db, closing),
+    isRecalled: closing?.work.isRecalled === true,
     ...orRefusal(() => {
       const report = loadClosingReport(context, period)
       const { opening, in: moneyIn, out, diff, closing: end, warnings } = report

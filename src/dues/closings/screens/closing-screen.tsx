@@ -16,6 +16,7 @@ import { SectionHeader } from '../../../page/rows/section-header'
 import { shareGeneratedFile, shareText } from '../../../page/sharing'
 import { push } from '../../../page/stack/stack'
 import { m5Texts } from '../../../shared/labels/cashbook'
+import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
 import { CashCountFields } from './cash-count-fields'
 import { nextStep } from './closing-actions'
@@ -57,7 +58,7 @@ function ClosingScreen({ period }: { period: string }) {
   )
 }
 
-function Status({ stage, fingerprint, publishedElsewhere, shown }: Page) {
+function Status({ stage, fingerprint, publishedElsewhere, isRecalled, shown }: Page) {
   const texts = {
     draft: 'Draf',
     sent: 'Menunggu diperiksa Ketua',
@@ -72,6 +73,11 @@ function Status({ stage, fingerprint, publishedElsewhere, shown }: Page) {
       {publishedElsewhere && (
         <NoticeCard tone="info" icon={<DevicesIcon />} testId="close-other-device">
           {m5Texts.closeOtherDevice}
+        </NoticeCard>
+      )}
+      {stage === 'draft' && isRecalled && (
+        <NoticeCard tone="error" icon={<DevicesIcon />} testId="close-recalled">
+          {closingWords.recalled}
         </NoticeCard>
       )}
       {stage === 'draft' && shown?.fixNote && (

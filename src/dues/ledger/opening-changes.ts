@@ -1,0 +1,46 @@
+import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
+import { getMeta, putMeta } from '../../core/settings'
+import { heardUntil } from '../../core/sync-settings'
+import { nowIso } from '../../core/time'
+import { parseJsonObject } from '../../shared/json'
+
+/*
+ * The opening balance of an account isn't booked but set. When this phone must take its own back, because another one
+ * began the books before it, the account returns to what the others know. So that is kept while they know no better.
+ */
+
+const CHANGES = 'vivov_opening_changes'
+
+interface OpeningChange {
+  accountId: string
+  at: string
+  /** What the other phones go by until they hear of it. */
+  heard: number
+}
+
+export function setOpeningBalance(db: AppDatabase, accountId: string, amount: number): void {
+  const heard = openingBalanceOf(db, accountId)
+  if (amount !== heard) saveChanges(db, [...unheardChanges(db), { accountId, at: nowIso(), heard }])
+  reviseRow(db, 'cash_accounts', accountId, { opening_balance: amount })
+}
+
+/** Another phone has set it too. */
+export const noteHeardOpening = (db: AppDatabase, accountId: string, heard: number): void =>
+  saveChanges(
+    db,
+    unheardChanges(db).map(change => (change.accountId === accountId ? { ...change, heard } : change)),
+  )
+
+export const heardOpeningOf = (db: AppDatabase, accountId: string): number =>
+  unheardChanges(db).find(change => change.accountId === accountId)?.heard ?? openingBalanceOf(db, accountId)
+
+export const openingBalanceOf = (db: AppDatabase, accountId: string): number =>
+  queryOne<{ amount: number }>(db, 'SELECT opening_balance AS amount FROM cash_accounts WHERE id = ?', [
+    accountId,
+  ])?.amount ?? 0
+
+const unheardChanges = (db: AppDatabase): OpeningChange[] =>
+  (parseJsonObject<OpeningChange[]>(getMeta(db, CHANGES)) ?? []).filter(({ at }) => at >= heardUntil(db))
+
+const saveChanges = (db: AppDatabase, changes: readonly OpeningChange[]): void =>
+  putMeta(db, CHANGES, JSON.stringify(changes))

@@ -1,0 +1,128 @@
+import { type AppDatabase, queryAll, queryOne, updateRows } from '../../core/database'
+import { findDefaultLocationId } from '../../core/device-location'
+import type { Row } from '../../core/schema/rows'
+import { activeDeviceCode, heardUntil } from '../../core/sync-settings'
+import { parseJsonObject } from '../../shared/json'
+import { dropFromOutbox } from '../../sync/pages/rows'
+import type { ClosingWork } from '../closings/closings'
+import { heardOpeningOf, noteHeardOpening, openingBalanceOf } from '../ledger/opening-changes'
+import { withdraw, withdrawEntries } from './withdrawals'
+
+/*
+ * The books begin once: with typed opening balances, with one old cash book, or with the count of a first report. Each
+ * tells of the same money. So of a beginning and a report that didn't know of each other, and of two reports, the one
+ * that reached the server first stands, and the phone that comes later takes its own back.
+ */
+
+type Pulled<Table extends 'cash_accounts' | 'vivov_cash_links' | 'vivov_closings'> = Partial<Row<Table>>
+
+export function yieldToOpeningBalance(
+  db: AppDatabase,
+  accountId: string,
+  { opening_balance: amount = 0, location_id }: Pulled<'cash_accounts'>,
+  was: Pulled<'cash_accounts'> | null | undefined,
+): void {
+  noteHeardOpening(db, accountId, amount)
+  if (amount === (was?.opening_balance ?? 0)) return
+  const isSameBook = isBookOf(db, location_id)
+  if (amount !== openingBalanceOf(db, accountId)) recallReports(db, isSameBook)
+  // What two phones typed is merged, but an old book tells of the same money.
+  const hasOldBook = listUnheardShares(db, isSameBook).some(share => share.fee_code === 'IMPOR')
+  if (amount !== 0 && hasOldBook) takeBeginningBack(db, isSameBook)
+}
+
+/** The fund's share in typed opening balances, or an entry of an old cash book. */
+export function yieldToOpeningShare(db: AppDatabase, id: string, pulled: Pulled<'vivov_cash_links'>): void {
+  const { fee_code, fund_id = '', amount_idr = 0 } = pulled
+  if (fee_code !== 'SALDO_AWAL' && fee_code !== 'IMPOR') return
+  if (queryOne(db, 'SELECT 1 FROM vivov_cash_links WHERE id = ? AND amount_idr = ?', [id, amount_idr])) return
+  const fund = queryOne<Row<'vivov_funds'>>(db, 'SELECT * FROM vivov_funds WHERE id = ?', [fund_id])
+  if (!fund) return
+  const isSameBook = isBookOf(db, fund.location_id)
+  recallReports(db, isSameBook)
+  if (fee_code === 'IMPOR') takeBeginningBack(db, isSameBook)
+}
+
+/** One that was sent to the chair counts too: it is published as it was sent. */
+export function yieldToReport(db: AppDatabase, id: string, pulled: Pulled<'vivov_closings'>): void {
+  const mine = queryOne<Closing>(db, 'SELECT * FROM vivov_closings WHERE id = ?', [id])
+  if (!pulled.snapshot_json || (mine?.status === 'TERBIT' && pulled.status !== 'TERBIT')) return
+  const isSameBook = isBookOf(db, pulled.location_id)
+  const isOwn = listUnheardReports(db, isSameBook).some(report => report.id === id)
+  const isKnown = mine?.snapshot_json != null && (!isOwn || mine.text_hash === pulled.text_hash)
+  if (isOwn) withdrawDifferences(db, id)
+  dropFromOutbox(db, 'vivov_closings', id)
+  takeBeginningBack(db, isSameBook)
+  if (!isKnown) recallReports(db, report => report.id !== id && isSameBook(report))
+}
+
+type Closing = Row<'vivov_closings'>
+type OfBook = (row: { location_id: string | null }) => boolean
+
+/** What names no location is the main group's. Its arisan may be so new that this phone hasn't heard of it. */
+function isBookOf(db: AppDatabase, location: string | null | undefined): OfBook {
+  const main = findDefaultLocationId(db)
+  return row => (row.location_id ?? main) === (location ?? main)
+}
+
+function takeBeginningBack(db: AppDatabase, isSameBook: OfBook): void {
+  for (const { id } of listUnheardShares(db, isSameBook)) {
+    withdrawEntries(db, ['vivov_import'], id)
+    withdraw(db, 'vivov_cash_links', 'id = ?', id)
+  }
+  for (const { id, opening_balance } of queryAll<Row<'cash_accounts'>>(
+    db,
+    'SELECT * FROM cash_accounts',
+  ).filter(isSameBook)) {
+    const heard = heardOpeningOf(db, id)
+    if (heard !== opening_balance) updateRows(db, 'cash_accounts', { opening_balance: heard }, 'id = ?', [id])
+  }
+}
+
+const listUnheardShares = (db: AppDatabase, isSameBook: OfBook) =>
+  queryAll<{ id: string; fee_code: string; location_id: string | null }>(
+    db,
+    `SELECT l.id, l.fee_code, f.location_id FROM sync_outbox o
+     JOIN vivov_cash_links l ON l.id = o.row_id JOIN vivov_funds f ON f.id = l.fund_id
+     WHERE o.table_name = 'vivov_cash_links' AND l.fee_code IN ('SALDO_AWAL', 'IMPOR')
+       AND l.device_code = ? AND l.created_at >= ?`,
+    [activeDeviceCode(db) ?? null, heardUntil(db)],
+  ).filter(isSameBook)
+
+/** They become drafts again. The count goes too: it remembers the sum against which it was measured. */
+function recallReports(db: AppDatabase, isRecalled: (report: Closing) => boolean): void {
+  for (const { id } of listUnheardReports(db, isRecalled)) {
+    withdrawDifferences(db, id)
+    const work: ClosingWork = { isRecalled: true }
+    const draft = {
+      status: 'DRAF',
+      snapshot_json: null,
+      text_hash: null,
+      actual_json: JSON.stringify(work),
+      diff_idr: 0,
+      checked_by: null,
+      checked_at: null,
+      skip_reason: null,
+      published_at: null,
+      published_by: null,
+    }
+    updateRows(db, 'vivov_closings', draft, 'id = ?', [id])
+  }
+}
+
+const listUnheardReports = (db: AppDatabase, isWanted: (report: Closing) => boolean): Closing[] =>
+  queryAll<Closing>(
+    db,
+    `SELECT * FROM vivov_closings WHERE snapshot_json IS NOT NULL AND updated_at >= ?
+       AND id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'vivov_closings')`,
+    [heardUntil(db)],
+  ).filter(report => isStoredHere(db, report) && isWanted(report))
+
+const isStoredHere = (db: AppDatabase, { actual_json }: Closing): boolean =>
+  parseJsonObject<ClosingWork>(actual_json)?.storedBy === activeDeviceCode(db)
+
+/** What its count differed by: no report would ever tell that money. */
+function withdrawDifferences(db: AppDatabase, closingId: string): void {
+  withdrawEntries(db, ['vivov_close_diff'], closingId)
+  withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
+}
