@@ -4,6 +4,7 @@ import { needsJoinCode } from '../core/barriers'
 import { type AppDatabase, execute, inTransaction } from '../core/database'
 import { requireOwnBranchId } from '../core/device-location'
 import type { ContractTable } from '../core/schema/contract'
+import type { TableName } from '../core/schema/rows'
 import { requirePermission } from '../core/service-context'
 import {
   loadSyncSettings,
@@ -56,9 +57,19 @@ function queueEveryRow(db: AppDatabase): void {
   execute(db, `INSERT INTO sync_outbox (table_name, row_id, op, at) ${rows.join(' UNION ALL ')} ORDER BY at`)
 }
 
-/** The goods of a sale or refund have none: they go first, and mean nothing without it. */
-const timeOfWriting = ({ columns }: ContractTable): string =>
-  ['updated_at', 'created_at', 'at'].find(name => columns.some(column => column.name === name)) ?? "''"
+/** What is only a part leaves with its whole, which may have changed long after it: alone it would be in the way. */
+const wholeOf: Partial<Record<TableName, { table: TableName; column: string }>> = {
+  bill_invoice_lines: { table: 'bill_invoices', column: 'invoice_id' },
+  sale_items: { table: 'sales', column: 'sale_id' },
+  refund_items: { table: 'refunds', column: 'refund_id' },
+}
+
+function timeOfWriting({ name, columns }: ContractTable): string {
+  const whole = wholeOf[name]
+  if (whole)
+    return `coalesce((SELECT ${timeOfWriting(syncedTables.get(whole.table)!)} FROM ${whole.table} WHERE id = ${name}.${whole.column}), '')`
+  return ['updated_at', 'created_at', 'at'].find(time => columns.some(column => column.name === time)) ?? "''"
+}
 
 /** The code with which one more phone joins. Only once nothing waits, or that phone would get half of the books. */
 export async function createJoinCode(env: AppEnv): Promise<string> {

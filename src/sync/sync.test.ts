@@ -271,6 +271,10 @@ test('a phone that is switched on again hands over whole acts, however many rows
   const { a, b, server } = await twoPhones(await aGroup())
   const fundId = listActiveFunds(b.db)[1].id
   await b.ask('sync', 'switchOff')
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
+  const houses = [{ block: 'A', first: 1, last: 3 }]
+  runVivovSetup(b.context, { address: '', area: '', fees, houses, startMonth: '2025-01' })
+  const bills = generateDueDuesInvoices(b.context)
   for (let day = 10; day <= 31; day++) {
     for (let hour = 10; hour <= 13; hour++) {
       moveClock(`2025-01-${day}T${hour}:00`)
@@ -278,13 +282,22 @@ test('a phone that is switched on again hands over whole acts, however many rows
       recordOtherIncome(b.context, income)
     }
   }
+  issueReadyInvoices(b.context, bills)
   await b.ask('sync', 'switchOn')
+  const parts = [
+    ['bill_invoice_lines', 'invoice_id', 'bill_invoices'],
+    ['sale_items', 'sale_id', 'sales'],
+  ]
   const seen = new Set<number>()
   server.before = async () => {
     if (a.env.syncService.running) return
     await run(a)
     const { total, funds } = computeVivovBalances(a.db)
     expect.soft(funds.find(({ id }) => id === fundId)!.balance).toBe(total)
+    for (const [part, column, whole] of parts)
+      expect
+        .soft(queryAll(a.db, `SELECT id FROM ${part} WHERE ${column} NOT IN (SELECT id FROM ${whole})`), part)
+        .toEqual([])
     seen.add(total)
   }
   expect((await run(b)).lastError).toBeNull()
