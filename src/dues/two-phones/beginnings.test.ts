@@ -26,6 +26,8 @@ type Act = (phone: ServiceContext) => unknown
 const HELD = 5_000_000
 const [JANUARY, FEBRUARY, MARCH] = ['2025-01', '2025-02', '2025-03']
 
+type Phone = Awaited<ReturnType<typeof twoPhones>>['a' | 'b']
+
 /** It is 3 March; nobody has entered what the group held before the program. */
 async function twoOfflinePhones() {
   const group = await aGroup()
@@ -199,22 +201,41 @@ test('what is typed while a run is under way is not yet known', async () => {
   for (const { context } of [a, b]) expect(totals(context, FEBRUARY)).toEqual([HELD, HELD])
 })
 
+/** The phone hears of the others, and the line breaks before they hear of it. */
+async function onlyPull({ env }: Phone, server: Awaited<ReturnType<typeof twoPhones>>['server']) {
+  server.before = call => {
+    server.off = call.includes('/pull')
+  }
+  expect((await syncNow(env.syncService)).settings.lastError).not.toBeNull()
+  server.before = undefined
+  server.off = false
+  server.passTime(100)
+}
+
 test('opening balances that arrived before the line broke are those to which the phone goes back', async () => {
   const { a, b, server } = await twoOfflinePhones()
   type(HELD)(a.context)
   await together(a)
   moveClock('2025-03-03T10:00')
   type(4_000_000)(b.context)
-  server.before = call => {
-    server.off = call.includes('/pull')
-  }
-  await syncNow(b.env.syncService)
-  server.before = undefined
-  server.off = false
-  server.passTime(100)
+  await onlyPull(b, server)
   publishClosing(a.context, JANUARY, { skipReason: 'Ketua pergi' })
   await together(a, b)
   for (const { context } of [a, b]) expect(totals(context, FEBRUARY)).toEqual([HELD, HELD])
+})
+
+test('a report that came from another phone is not taken back, though it waits after switching on again', async () => {
+  const { a, b, server } = await twoOfflinePhones()
+  closeJanuary(a.context)
+  await together(a)
+  saveCashAccount(b.context, { id: drawerOf(b.context), name: 'Kas Bu Ani' })
+  await onlyPull(b, server)
+  switchSyncOff(b.env)
+  await switchSyncOn(b.env)
+  publish(FEBRUARY)(a.context)
+  await together(a, b)
+  expect(loadClosingPage(b.context, JANUARY).stage).toBe('published')
+  for (const { context } of [a, b]) expect(totals(context)).toEqual([HELD, HELD])
 })
 
 test('a report that was sent stands whole beside a count of the same month', async () => {
