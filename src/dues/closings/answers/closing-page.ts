@@ -1,6 +1,7 @@
 import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
-import type { ServiceContext } from '../../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov, isChair } from '../../../group/rights'
+import { openingIsMissing } from '../../cashbook/old-book/import-old-book'
 import { accountsToCount } from '../cash-counts'
 import { closingPublishedElsewhere } from '../closing-steps'
 import { closingAwaitsCheckBy, closingIsLocked, loadVivovClosing } from '../closings'
@@ -32,6 +33,8 @@ export function loadClosingPage(context: ServiceContext, period: string) {
         accountsToCount:
           closing && closingIsLocked(closing) ? [] : accountsToCount(context, report, closing?.work),
         count: { actual, reason },
+        openingIsMissing: openingIsMissing(db),
+        canSetOpening: hasPermission(context, 'settings.manage'),
         fixNote,
         canEdit: canManageVivov(context),
         /** Somebody else could check the report. */

@@ -12,6 +12,7 @@ import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
 import type { CashCount } from '../closing-steps'
 import type { Closing } from './closing-screen'
+import { settleOpening } from './missing-opening'
 
 interface ActionProps {
   closing: Closing
@@ -34,13 +35,9 @@ function SendButton({ closing, count }: ActionProps) {
       ? 'Laporan dikirim ke Ketua untuk diperiksa'
       : 'Laporan siap diperiksa Ketua di HP ini',
   })
+  const askAndSend = async () => (await settleOpening(closing)) && send(closing.period, count)
   return (
-    <MainAction
-      icon={<SendIcon />}
-      busy={send.busy}
-      onClick={() => send(closing.period, count)}
-      testId="close-send"
-    >
+    <MainAction icon={<SendIcon />} busy={send.busy} onClick={askAndSend} testId="close-send">
       Kirim ke Ketua untuk diperiksa
     </MainAction>
   )
@@ -98,16 +95,19 @@ function CheckButtons({ period, chairHere, reachesChair, asksChairPin }: Closing
   )
 }
 
-export function PublishButton({ closing: { period, stage, otherApprover }, count }: ActionProps) {
+export function PublishButton({ closing, count }: ActionProps) {
+  const { period, stage, otherApprover } = closing
   const publish = useAction('closings', 'publish', { done: 'Laporan terbit' })
   const button = { icon: <LockIcon />, busy: publish.busy, testId: 'close-publish' }
 
   async function confirmAndPublish() {
+    if (!(await settleOpening(closing))) return
     const body = 'Laporan terbit terkunci dan tidak bisa diubah. Koreksi masuk ke laporan berikutnya.'
     if (await confirmDialog('Terbitkan laporan?', 'Terbitkan', { body, confirmTestId: 'close-publish-ok' }))
       await publish(period, stage === 'draft' ? { count } : {})
   }
   async function explainAndPublish() {
+    if (!(await settleOpening(closing))) return
     const body = `Alasannya tampil di laporan sebagai "${closingWords.unchecked}".`
     const skipReason = await askReason('Terbitkan tanpa diperiksa Ketua?', 'Terbitkan', { body })
     if (skipReason) await publish(period, { count, skipReason })
