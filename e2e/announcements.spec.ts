@@ -58,8 +58,12 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
 withoutServer('a death notice leads to a collection for the family', async ({ page }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
-  for (const step of ['home-announce', 'ann-new', 'ann-tpl-DUKA', 'ann-send', 'ack-duka'])
+  for (const step of ['home-announce', 'ann-new', 'ann-tpl-DUKA', 'ann-send'])
     await page.getByTestId(step).click()
+  await expect(page.getByText('Isi dulu bagian yang masih kosong: nama, rumah')).toBeVisible()
+  await page.getByTestId('ann-body').fill('Telah berpulang Pak Harun (A-1).')
+  await page.getByTestId('ann-send').click()
+  await page.getByTestId('ack-duka').click()
   await page.getByTestId('duka-name').fill('Pak Harun')
   await page.getByTestId('duka-ok').click()
   await expect(page.getByRole('heading', { name: 'Santunan duka keluarga Pak Harun' })).toBeVisible()
