@@ -34,6 +34,17 @@ export const isBeforeIssue = ({ status }: Pick<BillInvoice, 'status'>): boolean 
 export const isPayable = ({ status }: Pick<BillInvoice, 'status'>): boolean =>
   status === 'ISSUED' || status === 'PART'
 
+/** An SQL condition on the bills `i`: made because somebody paid months ahead. */
+export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE ahead.invoice_id = i.id
+  AND ahead.deleted_at IS NULL AND ahead.detail_json LIKE '%"prepaid":true%')`
+
+/**
+ * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began. It owes nothing. Its
+ * month can be paid ahead again, and else is billed when its time comes, by the terms of then.
+ */
+export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND ${MADE_AHEAD}
+  AND (SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period)`
+
 export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr
 
 /** Two phones that bill the same period write the same bill. */

@@ -4,6 +4,7 @@ import { nowIso } from '../../core/time'
 import {
   type BillInvoice,
   type BillInvoiceLine,
+  GIVEN_BACK,
   invoiceLineId,
   isBeforeIssue,
   recomputeInvoiceTotals,
@@ -57,8 +58,12 @@ export function writePlannedInvoice(
   planned: PlannedInvoice,
 ): string | undefined {
   const id = scheduleInvoiceId(schedule.id, planned.period)
-  const stored = queryOne<BillInvoice>(db, 'SELECT * FROM bill_invoices WHERE id = ?', [id])
-  if (stored && stored.deleted_at === null && !isBeforeIssue(stored)) return undefined
+  const stored = queryOne<BillInvoice & { givenBack: number }>(
+    db,
+    `SELECT i.*, ${GIVEN_BACK} AS givenBack FROM bill_invoices i WHERE id = ?`,
+    [id],
+  )
+  if (stored && stored.deleted_at === null && !isBeforeIssue(stored) && !stored.givenBack) return undefined
   const header = {
     period_from: planned.periodFrom,
     period_to: planned.periodTo,
@@ -69,7 +74,7 @@ export function writePlannedInvoice(
     status: statusBeforeIssue(stored, planned),
   }
   if (stored) {
-    updateIfChanged(db, 'bill_invoices', stored, { ...header, deleted_at: null })
+    updateIfChanged(db, 'bill_invoices', stored, { ...header, ...notIssued, deleted_at: null })
     writePlannedLines(db, id, planned.lines, allLinesOf(db, id))
     recomputeInvoiceTotals(db, id)
     return id
@@ -89,6 +94,14 @@ export function writePlannedInvoice(
   })
   writePlannedLines(db, id, planned.lines, [])
   return id
+}
+
+const notIssued = {
+  issued_at: null,
+  issued_by: null,
+  issued_lines_json: null,
+  sent_at: null,
+  sent_by_device: null,
 }
 
 function statusBeforeIssue(stored: BillInvoice | undefined, planned: PlannedInvoice): string {

@@ -6,7 +6,13 @@ import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
 import { AppError, unlessRefused } from '../../shared/errors'
 import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
-import { type BillInvoice, listInvoiceLines, recomputeInvoiceTotals, requireBillInvoice } from '../invoices'
+import {
+  type BillInvoice,
+  GIVEN_BACK,
+  listInvoiceLines,
+  recomputeInvoiceTotals,
+  requireBillInvoice,
+} from '../invoices'
 import { type PlannedInvoice, softDelete, writePlannedInvoice } from './planned-invoices'
 import { planScheduleInvoices } from './schedule-planner'
 import {
@@ -112,12 +118,12 @@ export function storedPeriods(
   db: AppDatabase,
   scheduleId: string,
 ): { issued: Set<string>; drafts: StoredDraft[] } {
-  const ofSchedule = 'FROM bill_invoices WHERE schedule_id = ? AND deleted_at IS NULL'
+  const ofSchedule = 'FROM bill_invoices i WHERE schedule_id = ? AND deleted_at IS NULL'
   const beforeIssue = "('DRAFT', 'WAITING_METER', 'READY')"
   // As one text: a row for each month of each house would be most of a run's work.
   const { periods } = queryOne<{ periods: string }>(
     db,
-    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue}`,
+    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue} AND NOT ${GIVEN_BACK}`,
     [scheduleId],
   )!
   return {

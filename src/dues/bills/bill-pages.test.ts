@@ -3,6 +3,11 @@ import { cancelBillPayment } from '../../billing/cancel-payment'
 import { requireBillPayment } from '../../billing/invoices'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
+import {
+  loadScheduleTermsHistory,
+  saveBillScheduleTerms,
+  termsInForceAt,
+} from '../../billing/schedules/schedule-terms'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { closeOwnShift } from '../../cash/shift-close'
 import { updateRows } from '../../core/database'
@@ -11,6 +16,7 @@ import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { incomeMethods } from '../cashbook/income-sale'
 import { loadMemberDetail } from '../members/answers/member-detail'
+import { endMember } from '../members/member-end'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { loadMonthBillStatus } from './answers/month-status'
@@ -105,25 +111,49 @@ test('the bills open on the newest month that is billed, not on one that was onl
   })
 })
 
-test('a month that was paid ahead by mistake owes nothing before it comes', () => {
-  const { context, db } = group
+test('months that were paid ahead and given back owe nothing, can be paid ahead again, and are billed in their time', () => {
+  const { context } = group
   pay({ invoiceIds: [march, april], amount: 100_000, key: 'due' })
-  const ahead = { invoiceIds: [], memberId: 'member-A-2', monthsAhead: 3, amount: 150_000, key: 'ahead' }
-  const [may] = pay(ahead).map(({ paymentId }) => {
-    cancelBillPayment(context, paymentId, 'salah rumah')
-    return requireBillPayment(db, paymentId).invoice_id
-  })
+  const payAhead = (key: string) =>
+    pay({ invoiceIds: [], memberId: 'member-A-2', monthsAhead: 3, amount: 150_000, key })
+  const giveBack = (payments: readonly { paymentId: string }[]) => {
+    for (const { paymentId } of payments) cancelBillPayment(context, paymentId, 'salah rumah')
+  }
+  const months = (payments: readonly { period: string }[]) => payments.map(({ period }) => period)
   const owed = () => [
     loadMonthBillStatus(context, '2024-04').openCount,
     listOwingPayers(context).map(({ memberId }) => memberId),
     loadMemberDetail(context, 'member-A-2').openTotal,
+    loadPaymentForm(context, { memberId: 'member-A-2' }).bills.length,
   ]
-  expect(owed()).toEqual([1, ['member-A-10'], 0])
-  const bills = loadPaymentForm(context, { memberId: 'member-A-2' }).bills
-  expect(bills.map(({ isOwed }) => isOwed)).toEqual([false, false, false])
-  moveClock('2024-05-01')
-  expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 50_000])
-  expect(loadBill(context, may).isOwed).toBe(true)
+  giveBack(payAhead('wrong'))
+  expect(owed()).toEqual([1, ['member-A-10'], 0, 0])
+
+  const again = payAhead('again')
+  expect(months(again)).toEqual(['2024-05', '2024-06', '2024-07'])
+  giveBack(again)
+  const terms = termsInForceAt(loadScheduleTermsHistory(group.db, 's1'), '2024-04-10')!
+  const fees = [{ code: 'keamanan', label: 'Keamanan', amount_idr: 60_000 }]
+  saveBillScheduleTerms(context, 's1', '2024-05-01', 'Harga baru', { ...terms, fees })
+  moveClock('2024-05-08')
+  issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-08'))
+  expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 60_000, 1])
+
+  endMember(context, 'member-A-2', 'PINDAH')
+  moveClock('2024-07-08')
+  runBillSchedule(context, 's1', '2024-07-08')
+  expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 60_000, 1])
+})
+
+test('a month that was given back can be paid from its own page, not together with months ahead', () => {
+  const { context } = group
+  const [, wrong] = pay({ invoiceIds: [april], monthsAhead: 3, amount: 200_000 })
+  cancelBillPayment(context, wrong.paymentId, 'salah cara bayar')
+  const { invoice_id: invoiceId } = requireBillPayment(group.db, wrong.paymentId)
+  const { bills, monthsAhead } = loadPaymentForm(context, { invoiceId })
+  expect([bills.map(({ id }) => id), monthsAhead]).toEqual([[march, invoiceId], []])
+  pay({ invoiceIds: [invoiceId], key: 'right' })
+  expect(loadBill(context, invoiceId).status).toBe('PREPAID')
 })
 
 test('a bill shows each payment, and what became of it', () => {

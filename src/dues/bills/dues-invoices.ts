@@ -4,7 +4,7 @@ import {
   type LineFacts,
   lineDetail,
 } from '../../billing/invoice-warnings'
-import { type BillInvoice, isBeforeIssue } from '../../billing/invoices'
+import { type BillInvoice, GIVEN_BACK, isBeforeIssue, MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
@@ -47,16 +47,8 @@ type JoinedRow = BillInvoice & {
   is_owed: number
 }
 
-/** A condition on the bills `i`: made because somebody paid months ahead. */
-const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE ahead.invoice_id = i.id
-  AND ahead.deleted_at IS NULL AND ahead.detail_json LIKE '%"prepaid":true%')`
-
-/**
- * A condition on the bills `i`: what they lack is owed. A month that was paid ahead by mistake, and of which nothing
- * is paid any more, asks for nothing before it comes.
- */
-export const owedBill = (db: AppDatabase): string =>
-  `i.status IN ('ISSUED', 'PART') AND (i.paid_idr > 0 OR i.period <= '${presentMonth(db)}' OR NOT ${MADE_AHEAD})`
+/** A condition on the bills `i`: what they lack is owed. */
+export const OWED = `i.status IN ('ISSUED', 'PART') AND NOT ${GIVEN_BACK}`
 
 /** A condition for one member's bills, through the schedules' index. */
 export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
@@ -71,7 +63,7 @@ export function queryDuesInvoiceRows(
   const rows = queryAll<JoinedRow>(
     db,
     `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone,
-       ${owedBill(db)} AS is_owed
+       ${OWED} AS is_owed
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('i.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')} AND ${condition}`,
@@ -120,7 +112,7 @@ export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string
 /** The oldest debt first. */
 export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
   requirePermission(context, 'services.operate')
-  return queryDuesInvoiceRows(context, owedBill(context.db)).sort(
+  return queryDuesInvoiceRows(context, OWED).sort(
     (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
   )
 }

@@ -29,7 +29,7 @@ export interface KitInvoice {
   subtotal: number
   paid: number
   rest: number
-  /** Whether the rest is asked for: not before its month, when it was only paid ahead. */
+  /** Whether the rest is asked for: not of a month that was paid ahead and given back. */
   isOwed: boolean
   /** How often the bill was changed after it had been issued. */
   revision: number

@@ -7,7 +7,7 @@ import { inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { addDaysToKey, daysBetween, parseIsoDate } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
-import { type DuesInvoiceRow, owedBill, requireDuesInvoiceRow } from './dues-invoices'
+import { type DuesInvoiceRow, OWED, requireDuesInvoiceRow } from './dues-invoices'
 import { payerLabel } from './kit-invoices'
 
 export interface ReminderCandidate {
@@ -31,7 +31,7 @@ export function listDueReminders(db: AppDatabase): ReminderCandidate[] {
   const steps = [...loadDuesSettings(db).reminderSteps].sort((a, b) => b - a)
   const due = queryAll<Pick<BillInvoice, 'id' | 'due_on'>>(
     db,
-    `SELECT i.id, i.due_on FROM bill_invoices i WHERE ${owedBill(db)} AND i.deleted_at IS NULL AND i.app = 'VIVOV'
+    `SELECT i.id, i.due_on FROM bill_invoices i WHERE ${OWED} AND i.deleted_at IS NULL AND i.app = 'VIVOV'
        AND ${inTheseBooks(db, 'i.location_id')} ORDER BY i.due_on, i.number`,
   ).flatMap(({ id, due_on }) => {
     const stepDays = steps.find(step => addDaysToKey(due_on, step) <= today)

@@ -1,3 +1,4 @@
+import { GIVEN_BACK, MADE_AHEAD } from '../../billing/invoices'
 import { queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
@@ -94,10 +95,10 @@ const readMonthBills = ({ db }: ServiceContext, month: string): MonthBill[] =>
   queryAll(
     db,
     `SELECT i.schedule_id AS schedule, i.status, i.subtotal_idr AS total,
-       EXISTS (SELECT 1 FROM bill_invoice_lines l WHERE l.invoice_id = i.id AND l.deleted_at IS NULL
-         AND l.detail_json LIKE '%"prepaid":true%') AS prepaid
+       ${MADE_AHEAD} AS prepaid
      FROM bill_invoices i
-     WHERE i.app = 'VIVOV' AND i.period = ? AND i.deleted_at IS NULL AND i.status IN ('ISSUED', 'PART', 'PAID')`,
+     WHERE i.app = 'VIVOV' AND i.period = ? AND i.deleted_at IS NULL AND i.status IN ('ISSUED', 'PART', 'PAID')
+       AND NOT ${GIVEN_BACK}`,
     [month],
   )
 

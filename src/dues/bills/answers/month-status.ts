@@ -1,7 +1,7 @@
 import { queryOne } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
-import { owedBill, queryDuesInvoiceRows } from '../dues-invoices'
+import { OWED, queryDuesInvoiceRows } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
 /** What there is to do with the group's bills. */
@@ -26,7 +26,7 @@ export function loadMonthBillStatus(context: ServiceContext, month: string): Due
   const open = queryOne<{ openCount: number; openAmount: number }>(
     db,
     `SELECT COUNT(*) AS openCount, coalesce(SUM(i.subtotal_idr - i.paid_idr), 0) AS openAmount FROM bill_invoices i
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${owedBill(db)} AND ${inTheseBooks(db, 'i.location_id')}`,
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} AND ${inTheseBooks(db, 'i.location_id')}`,
   )!
   return {
     ready: drafts.filter(({ status }) => status === 'READY').length,

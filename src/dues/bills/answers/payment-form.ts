@@ -14,6 +14,7 @@ import { billingWords, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
   listOpenDuesInvoices,
+  OWED,
   ofMember,
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
@@ -75,7 +76,12 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
     'memberId' in start ? start.memberId : requireDuesInvoiceRow(context, start.invoiceId).memberId
   const member = getVivovMember(context.db, memberId)
   requireServedBlock(context, member.block)
-  const open = queryDuesInvoiceRows(context, `${ofMember} AND i.status IN ('ISSUED', 'PART')`, [memberId])
+  const billId = 'invoiceId' in start ? start.invoiceId : ''
+  const open = queryDuesInvoiceRows(
+    context,
+    `${ofMember} AND (${OWED} OR i.id = ? AND i.status = 'ISSUED')`,
+    [memberId, billId],
+  )
   const credits = listPayerCredits(context, member, open)
   return {
     memberId,
@@ -87,7 +93,8 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
     ),
     credits,
     handsCashOver: isCollectorUser(context),
-    monthsAhead: quoteMonthsAhead(context, memberId),
+    // A month that was given back is paid by itself, or it would be among the months ahead once more.
+    monthsAhead: open.every(({ isOwed }) => isOwed) ? quoteMonthsAhead(context, memberId) : [],
   }
 }
 

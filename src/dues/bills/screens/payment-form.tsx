@@ -32,7 +32,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const { memberId, payer, payerWord, bills, methods, credits, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const [ticked, setTicked] = useState(() =>
-    bills.filter(({ id, isOwed }) => (invoiceId ? id === invoiceId : isOwed)).map(({ id }) => id),
+    bills.filter(({ id }) => !invoiceId || id === invoiceId).map(({ id }) => id),
   )
   const [months, setMonths] = useState(0)
   const [typedAmount, setTypedAmount] = useState<number>()

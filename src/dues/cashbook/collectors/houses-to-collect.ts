@@ -3,7 +3,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
-import { owedBill } from '../../bills/dues-invoices'
+import { OWED } from '../../bills/dues-invoices'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
@@ -60,6 +60,6 @@ const arrearsByMember = ({ db }: ServiceContext): Map<string, Arrears> =>
       db,
       `SELECT s.ref_id AS memberId, sum(i.subtotal_idr - i.paid_idr) AS arrearsIdr, count(*) AS invoiceCount
        FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
-       WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${owedBill(db)} GROUP BY s.ref_id`,
+       WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} GROUP BY s.ref_id`,
     ).map(({ memberId, ...sums }) => [memberId, sums]),
   )

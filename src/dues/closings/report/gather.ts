@@ -1,3 +1,4 @@
+import { GIVEN_BACK } from '../../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { startOfDay } from '../../../group/days'
@@ -97,7 +98,8 @@ function closingMembersSummary(context: ServiceContext, month: string): MembersB
     `SELECT count(*) FILTER (WHERE i.status = 'PAID') AS paid, count(*) FILTER (WHERE i.status = 'PART') AS part,
        count(*) FILTER (WHERE i.status = 'ISSUED') AS unpaid
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.period = ? AND ${inTheseBooks(db, 'i.location_id')}`,
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.period = ? AND ${inTheseBooks(db, 'i.location_id')}
+       AND NOT ${GIVEN_BACK}`,
     [month],
   )!
   const of = paid + part + unpaid

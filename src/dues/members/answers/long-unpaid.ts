@@ -5,7 +5,7 @@ import { joinContact } from '../../../customers/families'
 import { inTheseBooks } from '../../../group/group-kind'
 import { canSeeNames, isCollectorUser } from '../../../group/rights'
 import { compareNatural } from '../../../shared/text'
-import { owedBill } from '../../bills/dues-invoices'
+import { OWED } from '../../bills/dues-invoices'
 import { shownName } from '../members'
 
 export interface LongUnpaidMember {
@@ -30,7 +30,7 @@ export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember
        MIN(i.period) AS earliest, SUM(i.subtotal_idr - i.paid_idr) AS total
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('m.customer_id')}
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${owedBill(context.db)}
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED}
        AND ${inTheseBooks(context.db, 'i.location_id')}
        AND i.period GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
      GROUP BY m.id HAVING months >= ?`,
