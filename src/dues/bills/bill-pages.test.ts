@@ -152,7 +152,12 @@ test('a month that was given back can be paid from its own page, not together wi
   const { invoice_id: invoiceId } = requireBillPayment(group.db, wrong.paymentId)
   const { bills, monthsAhead } = loadPaymentForm(context, { invoiceId })
   expect([bills.map(({ id }) => id), monthsAhead]).toEqual([[march, invoiceId], []])
-  pay({ invoiceIds: [invoiceId], key: 'right' })
+  const right = pay({ invoiceIds: [invoiceId], monthsAhead: 3, amount: 200_000, key: 'right' })
+  expect(right.map(({ period, appliedAmount, excess }) => [period, appliedAmount, excess])).toEqual([
+    ['2024-05', 50_000, 0],
+    ['2024-08', 50_000, 0],
+    ['2024-09', 50_000, 50_000],
+  ])
   expect(loadBill(context, invoiceId).status).toBe('PREPAID')
 })
 

@@ -65,11 +65,13 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   if (!rows.every(row => isPayable(row.invoice)))
     throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
   const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
+  // A month that was given back is one of the months ahead.
+  const bills = rows.filter(row => row.isOwed || !scheduleAhead).map(row => row.invoice)
 
   return inTransaction(db, () => {
     const takes = isPaidFromBalance(method) ? restWithinCredit(context) : unpaidRest
     const target = (invoice: BillInvoice) => ({ invoiceId: invoice.id, takes: takes(invoice) })
-    const chosen = byDueDate(rows.map(row => row.invoice)).map(target)
+    const chosen = byDueDate(bills).map(target)
     const left = chosen.reduce((rest, bill) => rest - bill.takes, amount)
     const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn, left) : []
     openDuesAutoShift(context)
