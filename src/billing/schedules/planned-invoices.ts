@@ -74,7 +74,8 @@ export function writePlannedInvoice(
     status: statusBeforeIssue(stored, planned),
   }
   if (stored) {
-    updateIfChanged(db, 'bill_invoices', stored, { ...header, ...notIssued, deleted_at: null })
+    const anew = stored.givenBack ? neverIssued(schedule) : {}
+    updateIfChanged(db, 'bill_invoices', stored, { ...header, ...anew, deleted_at: null })
     writePlannedLines(db, id, planned.lines, allLinesOf(db, id))
     recomputeInvoiceTotals(db, id)
     return id
@@ -96,13 +97,15 @@ export function writePlannedInvoice(
   return id
 }
 
-const notIssued = {
+/** For a month that was given back: somebody else may live there by now. */
+const neverIssued = ({ customer_id }: Row<'bill_schedules'>) => ({
+  customer_id,
   issued_at: null,
   issued_by: null,
   issued_lines_json: null,
   sent_at: null,
   sent_by_device: null,
-}
+})
 
 function statusBeforeIssue(stored: BillInvoice | undefined, planned: PlannedInvoice): string {
   if (planned.lines.some(line => line.detail?.waiting)) return 'WAITING_METER'

@@ -16,6 +16,7 @@ import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { incomeMethods } from '../cashbook/income-sale'
 import { loadMemberDetail } from '../members/answers/member-detail'
+import { changeMainContact } from '../members/contacts'
 import { endMember } from '../members/member-end'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
@@ -135,8 +136,10 @@ test('months that were paid ahead and given back owe nothing, can be paid ahead 
   const terms = termsInForceAt(loadScheduleTermsHistory(group.db, 's1'), '2024-04-10')!
   const fees = [{ code: 'keamanan', label: 'Keamanan', amount_idr: 60_000 }]
   saveBillScheduleTerms(context, 's1', '2024-05-01', 'Harga baru', { ...terms, fees })
+  changeMainContact(context, 'member-A-2', { name: 'Bu Rina', phone: '' })
   moveClock('2024-05-08')
-  issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-08'))
+  const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-08'))
+  expect(loadBill(context, may).payer).toBe('A-2 · Bu Rina')
   expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 60_000, 1])
 
   endMember(context, 'member-A-2', 'PINDAH')
