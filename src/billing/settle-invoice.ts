@@ -15,7 +15,8 @@ import {
 } from './invoices'
 import { restoreIssuedLines } from './issued-lines'
 
-const SURPLUS = 'bill_surplus'
+/** Marks the credit of a payer whose bill got more than it asks for. */
+export const SURPLUS = 'bill_surplus'
 
 /**
  * Brings an issued bill in line after something other than a payment changed it. When it asks for less than was

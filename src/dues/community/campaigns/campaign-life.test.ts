@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
-import { queryAll, queryOne } from '../../../core/database'
+import { settleInvoice } from '../../../billing/settle-invoice'
+import { queryAll, queryOne, updateRows } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import { putSetting } from '../../../core/settings'
 import { saveSyncSettings } from '../../../core/sync-settings'
@@ -199,6 +200,20 @@ test('what was voided or given back of a gift is not collected', async () => {
   expect(gifts).toMatchObject([{ donorLabel: 'C-2', amount: 5000 }])
   expect(leftover?.amount).toBe(5000)
   expect(loadClosingReport(context, '2025-01').campaigns).toMatchObject([{ collected: 5000 }])
+})
+
+test("what a bill got too much, since another phone lowered it, is its payer's and not collected", async () => {
+  const { db, context, mandatory, page } = await aStreet()
+  const { campaign, bills = [] } = await page(createCampaign(context, mandatory))
+  const [id] = issueReadyBills(context, [bills[0].id])
+  payMemberInvoices(context, { invoiceIds: [id], amount: 25_000, method: 'CASH', key: 'a' })
+  updateRows(db, 'bill_invoice_lines', { amount_idr: 10_000 }, 'invoice_id = ?', [id])
+  settleInvoice(context, id)
+  expect([
+    fundBalance(db, campaign.fundId!),
+    (await page(campaign.id)).campaign.progress.collected,
+    loadClosingReport(context, '2025-01').campaigns[0].collected,
+  ]).toEqual([10_000, 10_000, 10_000])
 })
 
 test('the leftover moves once, and finishes the campaign', async () => {

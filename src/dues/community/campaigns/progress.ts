@@ -1,3 +1,4 @@
+import { SURPLUS } from '../../../billing/settle-invoice'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { groupKindWords, inTheseBooks } from '../../../group/group-kind'
@@ -38,16 +39,22 @@ export function campaignProgress({ db }: ServiceContext, campaign: VivovCampaign
   }
 }
 
-/** What a campaign had collected at an instant. All its money came as sales, and goes back with them. */
+/**
+ * What a campaign had collected at an instant. All its money came as sales, and goes back with them, but for what two
+ * phones took too much for one bill: that is the payer's.
+ */
 export const campaignMoneyBefore = (db: AppDatabase, { id, code }: VivovCampaign, instant: string): number =>
   queryOne<{ money: number }>(
     db,
-    `SELECT coalesce(sum(s.grand_total), 0) - coalesce(sum((SELECT sum(r.total) FROM refunds r
-       WHERE r.sale_id = s.id AND r.at < ?1)), 0) AS money
+    `WITH bills AS (SELECT id FROM bill_invoices
+       WHERE app = 'VIVOV' AND period = ?3 AND ${inTheseBooks(db, 'location_id')})
+     SELECT coalesce(sum(s.grand_total), 0) - coalesce(sum((SELECT sum(r.total) FROM refunds r
+         WHERE r.sale_id = s.id AND r.at < ?1)), 0)
+       - (SELECT coalesce(sum(amount), 0) FROM customer_credits
+         WHERE ref_type = '${SURPLUS}' AND ref_id IN bills AND at < ?1) AS money
      FROM sales s WHERE s.at < ?1 AND (s.voided_at IS NULL OR s.voided_at >= ?1) AND s.id IN (
        SELECT sale_id FROM vivov_contributions WHERE campaign_id = ?2 AND deleted_at IS NULL
-       UNION SELECT p.sale_id FROM bill_payments p JOIN bill_invoices i ON i.id = p.invoice_id
-       WHERE i.app = 'VIVOV' AND i.period = ?3 AND ${inTheseBooks(db, 'i.location_id')} AND p.deleted_at IS NULL)`,
+       UNION SELECT sale_id FROM bill_payments WHERE invoice_id IN bills AND deleted_at IS NULL)`,
     [instant, id, campaignPeriodKey(code)],
   )!.money
 
