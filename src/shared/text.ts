@@ -60,3 +60,7 @@ export const trimToNull = (text: string | null | undefined): string | null => te
 
 /** Without blanks around it, and with one between its words. */
 export const collapseSpaces = (text: string): string => text.trim().replace(/\s+/g, ' ')
+
+/** For words that go on behind others: "Lomba" becomes "lomba", but "HUT RI" stays. */
+export const lowerFirst = (text: string): string =>
+  text.replace(/^\p{Lu}(?=\p{Ll})/u, first => first.toLowerCase())

@@ -1,4 +1,5 @@
 import { basisPointsOf } from '../../shared/numbers'
+import { lowerFirst } from '../../shared/text'
 import type { PlannedBillLine } from './planned-invoices'
 import type { ScheduleTerms, TermsFee, TermsRelief } from './schedule-terms'
 
@@ -75,5 +76,3 @@ function reliefAmount({ mode, amount_idr = 0, bps = 0 }: TermsRelief, feeAmount:
 
 const monthIndexOfKey = (monthKey: string): number =>
   Number(monthKey.slice(0, 4)) * 12 + Number(monthKey.slice(5, 7)) - 1
-
-const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)

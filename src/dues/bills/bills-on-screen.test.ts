@@ -280,6 +280,7 @@ test.each([
   ['HUT RI', ' UNTUK  Lomba', 'lomba'],
   ['Santunan duka keluarga Slamet', 'Santunan untuk keluarga Slamet (A-1)', 'keluarga Slamet (A-1)'],
   ['Pos ronda', 'Beli semen untuk pos', 'beli semen untuk pos'],
+  ['Lomba warga', 'HUT RI ke-80.', 'HUT RI ke-80'],
 ])('money for "%s" is collected "untuk" its purpose "%s"', (name, purpose, text) => {
   expect(purposeBehindUntuk(name, purpose)).toBe(text)
 })

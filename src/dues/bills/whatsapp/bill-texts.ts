@@ -5,6 +5,7 @@ import { payingLinkById, publicReportLink } from '../../../group/resident-links'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
+import { lowerFirst } from '../../../shared/text'
 import { findCampaign } from '../../ledger/period-labels'
 import { addressedName } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
@@ -80,7 +81,7 @@ export const campaignWaValues = ({ name, purpose }: { name: string; purpose: str
 
 /** "Untuk lomba" loses its "untuk"; "Santunan untuk keluarga" its "Santunan" too, where the name says that already. */
 export function purposeBehindUntuk(name: string, purpose: string): string {
-  const [, what = '', whom] = /^(.*?)\buntuk\s+(.*)$/is.exec(purpose.trim()) ?? []
-  const rest = whom && name.toLowerCase().includes(what.trim().toLowerCase()) ? whom : purpose.trim()
-  return rest.charAt(0).toLowerCase() + rest.slice(1)
+  const sentence = purpose.trim().replace(/\.$/, '')
+  const [, what = '', whom] = /^(.*?)\buntuk\s+(.*)$/is.exec(sentence) ?? []
+  return lowerFirst(whom && name.toLowerCase().includes(what.trim().toLowerCase()) ? whom : sentence)
 }

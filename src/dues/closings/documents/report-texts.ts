@@ -4,6 +4,7 @@ import { publicReportLink } from '../../../group/resident-links'
 import { differenceWords } from '../../../shared/cash-count'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
+import { lowerFirst } from '../../../shared/text'
 import { loadClosingReport } from '../report/reports'
 import type { ClosingSnapshot } from '../report/snapshot'
 
@@ -51,9 +52,7 @@ export const paidSuffix = ({ members }: ClosingSnapshot, label: string): string 
 export function buildWeeklyReportText(report: ClosingSnapshot): string {
   const { out, diff } = report
   const income = report.in.groups.map(({ label, amount }) => withAmount(label, amount))
-  const expenses = out.groups.map(({ label, amount }) =>
-    withAmount(label.charAt(0).toLowerCase() + label.slice(1), amount),
-  )
+  const expenses = out.groups.map(({ label, amount }) => withAmount(lowerFirst(label), amount))
   const values: Record<string, string> = {
     kelompok: report.group,
     tanggal: weekRangeText(report.from, report.to),
