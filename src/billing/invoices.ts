@@ -40,10 +40,12 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
 
 /**
  * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began. It owes nothing. Its
- * month can be paid ahead again, and else is billed when its time comes, by the terms of then.
+ * month can be paid ahead again, and else is billed when its time comes, by the terms of then. Each run asks this of all
+ * unpaid bills, so what is quickly told comes first.
  */
-export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND ${MADE_AHEAD}
-  AND (SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period)`
+export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND i.issued_at < i.period
+  AND (SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
+  AND ${MADE_AHEAD})`
 
 export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr
 

@@ -118,12 +118,13 @@ export function storedPeriods(
   db: AppDatabase,
   scheduleId: string,
 ): { issued: Set<string>; drafts: StoredDraft[] } {
-  const ofSchedule = 'FROM bill_invoices i WHERE schedule_id = ? AND deleted_at IS NULL'
+  const ofSchedule = 'FROM bill_invoices i WHERE schedule_id = ?1 AND deleted_at IS NULL'
   const beforeIssue = "('DRAFT', 'WAITING_METER', 'READY')"
   // As one text: a row for each month of each house would be most of a run's work.
   const { periods } = queryOne<{ periods: string }>(
     db,
-    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue} AND NOT ${GIVEN_BACK}`,
+    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue}
+       AND period NOT IN (SELECT period ${ofSchedule} AND ${GIVEN_BACK})`,
     [scheduleId],
   )!
   return {
