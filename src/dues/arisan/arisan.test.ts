@@ -70,6 +70,7 @@ test('a round from its bills to its payout, and the next draw without its winner
   expect(issueArisanRoundDeposits(context, rounds[0])).toHaveLength(6)
   expect(issueArisanRoundDeposits(context, rounds[0])).toEqual([])
   expect(bills()[0]).toEqual({ number: 'C1-ARISANIBUIBUBLOKC1', status: 'ISSUED', due_on: '2026-12-16' })
+  expect((await ask('bills', 'paymentForm', { memberId: houses[0] })).monthsAhead).toEqual([]) // nothing is due monthly
   expect(() => payOutArisanRound(context, rounds[0])).toThrow('Putaran ini belum punya pemenang')
   expect(drawArisanRound(context, rounds[0], 2026).no).toBe(5)
   expect(() => payOutArisanRound(context, rounds[0])).toThrow('Belum ada setoran yang masuk')

@@ -80,13 +80,12 @@ function LateDeposits({ round: { title, late, winner, canManage } }: { round: Ro
     amount,
     fundId,
     period,
-    category: 'LAIN',
-    otherPurpose: 'Serah dana arisan',
+    purpose: 'Serah dana arisan',
     payee: winner?.names.slice(0, 60),
     note: `Setoran menyusul ${title}`.slice(0, 120),
     hasNoReceipt: true,
     noReceiptReason: 'Diserahkan langsung ke pemenang',
-  } as const
+  }
   return (
     <NoticeCard
       tone="info"

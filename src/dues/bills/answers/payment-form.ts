@@ -130,14 +130,15 @@ export interface MonthsAheadQuote extends PrepayQuote {
   months: number
 }
 
-/** None for members who aren't billed. */
+/** None for members who aren't billed, or not by the month. */
 function quoteMonthsAhead(context: ServiceContext, memberId: string): MonthsAheadQuote[] {
   const choices: readonly number[] = editionConfig.defaults.prepayMonths
-  return unlessRefused(
+  const quotes = unlessRefused(
     () => choices.map(months => ({ months, ...quoteMemberPrepay(context, memberId, months) })),
     [],
   )
+  return quotes.some(({ periods }) => periods.length > 0) ? quotes : []
 }
 
 export const canPayAhead = (context: ServiceContext, memberId: string): boolean =>
-  quoteMonthsAhead(context, memberId).some(({ periods }) => periods.length > 0)
+  quoteMonthsAhead(context, memberId).length > 0

@@ -34,14 +34,18 @@ const emptyForm = {
 interface ExpenseFormProps {
   close: Close<void>
   /** What the page that led here knows already. */
-  known?: Partial<typeof emptyForm>
+  known?: Partial<Omit<typeof emptyForm, 'category' | 'otherPurpose'>> & { purpose: string }
 }
 
 /** Money that went out of the group's cash: what for, from which fund, and its receipt. */
 export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const choices = useAnswer('cashbook', 'moneyForm')
   const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
-  const { form, change, field } = useForm({ ...emptyForm, ...known }, 'expense')
+  const { purpose: knownPurpose, ...knownFields } = known ?? {}
+  const { form, change, field } = useForm(
+    { ...emptyForm, ...knownFields, ...chosenPurpose(expenseCategories, knownPurpose) },
+    'expense',
+  )
 
   const account = accounts.find(({ id }) => id === form.accountId)
   const purpose =
@@ -109,6 +113,13 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
       <ReceiptFields value={form} onChange={change} isRequired={form.amount >= receiptPhotoAtIdr} />
     </PageFrame>
   )
+}
+
+/** Not every kind of group has a category for it. */
+function chosenPurpose(categories: readonly { code: ExpenseCategory; label: string }[], purpose?: string) {
+  if (!purpose) return {}
+  const category = categories.find(({ label }) => label === purpose)?.code
+  return category ? { category } : { category: 'LAIN' as const, otherPurpose: purpose }
 }
 
 /** What the expense brings with it, told before it is saved. */
