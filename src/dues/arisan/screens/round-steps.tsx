@@ -103,6 +103,7 @@ function PayoutDialog({
   const [accountId, setAccountId] = useState(question.accountId)
   const account = accounts.find(({ id }) => id === accountId)
   const payOut = useAction('arisan', 'payOut', { done: 'Dana diserahkan', then: () => close() })
+  const isInOneAccount = accounts.some(({ balance }) => balance >= envelope)
   const missing = round.deposits.reduce((sum, { amount }) => sum + amount, 0) - collected
   return (
     <DialogFrame
@@ -112,7 +113,13 @@ function PayoutDialog({
       busy={payOut.busy}
       onConfirm={() => payOut(round.id, accountId)}
       onCancel={close}
-      hint={<AccountShortage account={account} amount={envelope} />}
+      hint={
+        <AccountShortage
+          account={account}
+          amount={envelope}
+          advice={isInOneAccount ? undefined : 'Uangnya di dua akun? Catat dulu "Pindah akun kas" di Kas.'}
+        />
+      }
     >
       <Stack gap="none">
         <LabelValueRow label="Terkumpul" value={formatRupiah(collected)} />

@@ -41,11 +41,17 @@ export const placeOptions = (places: readonly MoneyPlace[], leftOut?: string | n
 export const PlaceBalance = ({ place, testId }: { place?: FilledPlace; testId: string }) =>
   place && <Text testId={testId}>Saldo {formatRupiah(place.balance)}</Text>
 
+interface AccountShortageProps {
+  account?: FilledPlace
+  amount: number
+  advice?: string
+}
+
 /** It is recorded all the same: the money went out, and what came in may not be written down yet. */
-export const AccountShortage = ({ account, amount }: { account?: FilledPlace; amount: number }) =>
+export const AccountShortage = ({ account, amount, advice }: AccountShortageProps) =>
   account &&
   amount > account.balance && (
     <SaveHint testId="account-short">
-      Saldo {account.name} tidak cukup: jadi minus {formatRupiah(amount - account.balance)}.
+      Saldo {account.name} tidak cukup: jadi minus {formatRupiah(amount - account.balance)}. {advice}
     </SaveHint>
   )

@@ -14,7 +14,7 @@ import { settingsEntries, upperSettingsEntries } from './settings-entries'
 /** Everything that a group sets for itself. Who may not change a thing doesn't see its entry. */
 export function GroupSettingsHub() {
   const settings = useAnswer('home', 'settings')
-  const { kind, worship, canManage, canChangeSettings, isOwner, hasServer } = settings
+  const { kind, worship, canManage, canChangeSettings, fixedKind, isOwner, hasServer } = settings
   const changeKind = useAction('setup', 'changeKind')
   const setWorshipKind = useAction('group', 'setWorshipKind')
   const setCollectorEmergency = useAction('announcements', 'setCollectorEmergency')
@@ -33,15 +33,15 @@ export function GroupSettingsHub() {
           value: code,
           label,
           detail: subtitle,
-          disabled: !canChangeSettings,
+          disabled: !canChangeSettings || fixedKind !== undefined,
         }))}
         value={kind}
         onChange={changeKind}
         testId="vivov-kind"
       />
       <Note>
-        Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang
-        menyesuaikan.
+        {fixedKind ??
+          'Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang menyesuaikan.'}
       </Note>
       {rowsOf(upperSettingsEntries)}
       {canManage && canChangeSettings && (

@@ -43,7 +43,7 @@ export const upperSettingsEntries: Entries = [
     icon: <SetUpIcon />,
     testId: 'settings-setup',
     Screen: GroupSetupWizard,
-    isFor: ({ canManage }) => canManage,
+    isFor: ({ canManage, isMainGroup }) => canManage && isMainGroup,
   },
   {
     label: 'Jenis vivov & tarif',
@@ -105,7 +105,7 @@ export const settingsEntries: Entries = [
     icon: <LinkIcon />,
     testId: 'settings-link',
     Screen: LinkSettingsScreen,
-    isFor: ({ canChangeSettings, hasOwnPages }) => canChangeSettings && hasOwnPages,
+    isFor: ({ canChangeSettings, isMainGroup }) => canChangeSettings && isMainGroup,
   },
   {
     label: 'Pengurus',
