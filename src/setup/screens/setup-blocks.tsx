@@ -76,7 +76,7 @@ export function SetupBlocks({ value, onChange }: SetupBlocksProps) {
       </Button>
       <Note testId="setup-count">
         {countHouses(value)} rumah. Nomor yang tidak ada, nama warga, dan golongan bisa diatur sesudahnya.
-        Bisa juga tempel daftar dari WA atau impor Excel.
+        Sudah punya daftar nama di WA atau Excel? Hapus blok di atas, lalu masukkan daftarnya di tab Warga.
       </Note>
     </>
   )
