@@ -81,7 +81,7 @@ test('the first set-up bills those who were there before; no form then offers a 
     (await ask('setup', 'setupForm')).earliestMonth,
     (await ask('members', 'form')).earliestMonth,
   ]
-  expect(await offered()).toEqual(['2025-01', '2025-01'])
+  expect(await offered()).toEqual(['2025-01', undefined]) // nobody is billed yet
   runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-02' })
   expect(await offered()).toEqual(['2025-02', '2025-02'])
   moveClock('2025-02-01')

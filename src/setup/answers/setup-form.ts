@@ -1,6 +1,6 @@
 import { editionConfig } from '../../core/config'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { firstMonthChoice, listFeeCatalog } from '../../dues/members/fees'
+import { firstMonthChoice, listBilledFees, listFeeCatalog } from '../../dues/members/fees'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
@@ -28,6 +28,7 @@ export function loadSetupForm(context: ServiceContext) {
     isFirst,
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
+    isBilled: listBilledFees(db).length > 0,
     firstClass: { code: firstClass.code, name: firstClass.name },
     templates: templates
       .filter(({ code }) => !used.has(code))

@@ -40,6 +40,8 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const [dueDay, setDueDay] = useState(offer.dueDay)
   const houses = countHouses(blocks)
   const newFees = chosenFees(templates, firstClass.code, fees)
+  // Most arisans and mosques never are.
+  const isBilled = offer.isBilled || templates.some(({ code, mandatory }) => mandatory && fees[code].chosen)
 
   const setUp = useAction('setup', 'setUp', {
     done: ids =>
@@ -82,7 +84,13 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     {
       title: 'Jenis vivov',
       content: offer.takesFees ? (
-        <SetupFees templates={templates} className={firstClass.name} value={fees} onChange={setFees} />
+        <SetupFees
+          templates={templates}
+          className={firstClass.name}
+          otherClasses={hasHouses ? ' (rumah kosong, ruko, kavling)' : ''}
+          value={fees}
+          onChange={setFees}
+        />
       ) : (
         <Text>Arisan tidak memakai vivov rutin. Setoran diatur per putaran arisan.</Text>
       ),
@@ -91,7 +99,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       title: 'Rumah per blok',
       content: <SetupBlocks value={blocks} onChange={setBlocks} />,
     },
-    {
+    isBilled && {
       title: 'Mulai ditagih',
       content: (
         <>
@@ -137,7 +145,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       testId="group-setup"
       bottom={
         <>
-          {offer.takesFees && (
+          {isBilled && (
             <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
             </Text>

@@ -27,12 +27,13 @@ interface SetupFeesProps {
   templates: readonly FeeTemplate[]
   /** Whose price is asked for: that of most members. */
   className: string
+  otherClasses: string
   value: FeeChoices
   onChange: (choices: FeeChoices) => void
 }
 
 /** What the members pay. Only what is ticked asks for its amount. */
-export function SetupFees({ templates, className, value, onChange }: SetupFeesProps) {
+export function SetupFees({ templates, className, otherClasses, value, onChange }: SetupFeesProps) {
   const change = (code: string, part: Partial<FeeChoices[string]>) =>
     onChange({ ...value, [code]: { ...value[code], ...part } })
   return (
@@ -62,7 +63,7 @@ export function SetupFees({ templates, className, value, onChange }: SetupFeesPr
           ))}
         </RowGroup>
       )}
-      <Note>Tarif golongan lain (rumah kosong, ruko, kavling) bisa diubah di Jenis vivov.</Note>
+      <Note>Tarif golongan lain{otherClasses} bisa diubah di Jenis vivov.</Note>
     </>
   )
 }

@@ -41,7 +41,7 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
         icon: <InIcon />,
         iconTone: 'success',
         title: entry.title,
-        detail: withMethodLabel(entry.subtitle),
+        detail: withMethodLabel(subtitleOf(entry)),
         amount: `+${amount}`,
         amountTone: 'success',
       } as const
@@ -49,7 +49,7 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
       return {
         icon: entry.hasReceipt ? <ReceiptIcon /> : <OutIcon />,
         title: entry.title,
-        detail: [entry.subtitle, !entry.hasReceipt && 'tanpa foto nota'].filter(Boolean).join(' · '),
+        detail: [subtitleOf(entry), !entry.hasReceipt && 'tanpa foto nota'].filter(Boolean).join(' · '),
         amount: `-${amount}`,
         amountTone: 'error',
       } as const
@@ -74,6 +74,10 @@ function describe(entry: CashBookEntry, names: CashBookRowProps['names']) {
       return { icon: <DifferenceIcon />, title: 'Selisih kas', detail: entry.reason, amount }
   }
 }
+
+/** An old cash book has one text for both lines. */
+const subtitleOf = ({ title, subtitle }: { title: string; subtitle: string }): string =>
+  subtitle === title ? '' : subtitle
 
 /** A sale's money is noted with the code of its method: "INV-20240305-0001 (QRIS_STATIC)". */
 const withMethodLabel = (note: string) =>

@@ -3,7 +3,7 @@ import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { defaultClassFor, listMemberClasses } from '../classes'
-import { firstMonthChoice, listFeeCatalog, monthlyDuesOf } from '../fees'
+import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees'
 import { defaultPayerName, getVivovMember, shownPhone } from '../members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
@@ -32,7 +32,8 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     defaultClasses: Object.fromEntries(
       occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),
     ),
-    earliestMonth,
+    /** Nothing where no fee is billed: a month to begin with would promise bills that never come. */
+    earliestMonth: listBilledFees(db).length > 0 ? earliestMonth : undefined,
     firstBilledMonth: proposedMonth,
   }
 }
