@@ -29,7 +29,9 @@ export function PayerListPage({ close }: { close: Close<void> }) {
   return (
     <PageFrame title="Terima pembayaran">
       {payers.length === 0 ? (
-        <EmptyStateText text={noBillText} />
+        <EmptyStateText
+          text={`${noBillText} Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".`}
+        />
       ) : (
         <>
           <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>
