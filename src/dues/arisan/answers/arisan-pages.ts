@@ -1,7 +1,7 @@
 import { hasSeveralStoreLocations, inBooksOf } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { businessName } from '../../../group/business-profile'
-import { isArisanGroupLocation } from '../../../group/group-kind'
+import { currentGroupKind, isArisanGroupLocation } from '../../../group/group-kind'
 import { canManageVivov, canSeeFinance, canSeeNames, requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
@@ -115,6 +115,8 @@ export function loadArisanGroupCard(
     other: other && leadsBack && !hasSeveralStoreLocations(db) ? { ...other, name: businessName(db) } : other,
     leadsBack,
     waiting: other ? inBooksOf(db, other.id, () => countWaiting(context)) : 0,
-    canCreate: hasPermission(context, 'settings.manage') && isGroupSetUp(db),
+    /** A group that is an arisan itself has its other circles among its rounds. */
+    canCreate:
+      hasPermission(context, 'settings.manage') && isGroupSetUp(db) && currentGroupKind(db) !== 'ARISAN',
   }
 }
