@@ -3,6 +3,7 @@ import { Button } from '../../../page/buttons/button'
 import { type Answer, useAnswer } from '../../../page/door'
 import { CheckRow } from '../../../page/fields/choice-rows'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import { FigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
 import { NoticeCard } from '../../../page/rows/notice-card'
@@ -147,6 +148,7 @@ function Deposits({ round: { deposits, canTakeMoney }, ticked, onTick }: Deposit
         title={toTick.length > 0 ? 'Yang bayar tunai' : 'Setoran'}
         trailing={toTick.length > 1 && tickAll}
       />
+      {toTick.length > 0 && <Note>Yang bayar lewat transfer dicatat di Beranda, "Terima bayar".</Note>}
       <RowGroup>
         {toTick.map(({ memberId, code, label, rest }) => (
           <CheckRow
