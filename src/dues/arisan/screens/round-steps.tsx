@@ -117,7 +117,7 @@ function PayoutDialog({
         <AccountShortage
           account={account}
           amount={envelope}
-          advice={isInOneAccount ? undefined : 'Uangnya di dua akun? Catat dulu "Pindah akun kas" di Kas.'}
+          advice={isInOneAccount ? undefined : 'Uangnya di dua akun? Catat dulu "Pindah akun kas".'}
         />
       }
     >

@@ -42,6 +42,7 @@ export function GroupSettingsHub() {
       <Note>
         {fixedKind ??
           'Jenis kelompok bisa diganti kapan saja. Data tidak berubah, hanya kata di layar dan menu yang menyesuaikan.'}
+        {!fixedKind && !canChangeSettings && ' Hanya pemilik atau admin yang bisa menggantinya.'}
       </Note>
       {rowsOf(upperSettingsEntries)}
       {canManage && canChangeSettings && (
