@@ -142,7 +142,7 @@ const entries: readonly TileEntry[] = [
     testId: 'home-link-settings',
     category: 'operational',
     Screen: LinkSettingsScreen,
-    isFor: ({ home }) => home.canChangeSettings,
+    isFor: ({ home, figures }) => home.canChangeSettings && !figures.arisanGroup.leadsBack,
   },
   {
     label: 'Pengaturan',
