@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction, useAnswer } from '../../../page/door'
 import { MonthChips } from '../../../page/fields/dates/month-chips'
+import { showInfoSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
 
@@ -16,6 +17,12 @@ export function ApplyFeesDialog({ close }: { close: Close<void> }) {
         : 'Tidak ada tagihan yang berubah',
     then: () => close(),
   })
+  const putOff = () => {
+    close()
+    showInfoSnackbar(
+      'Tarif baru belum masuk tagihan. Bila sudah waktunya, buka lagi vivovnya dan tekan Simpan.',
+    )
+  }
   return (
     <DialogFrame
       title="Terapkan mulai bulan"
@@ -23,7 +30,7 @@ export function ApplyFeesDialog({ close }: { close: Close<void> }) {
       confirmLabel="Terapkan"
       confirmTestId="apply-ok"
       onConfirm={() => apply(month)}
-      onCancel={close}
+      onCancel={putOff}
       busy={apply.busy}
       testId="apply-dialog"
     >
