@@ -21,7 +21,8 @@ export function JoinStoreScreen({ close }: { close?: () => void }) {
   if (progress.barrier) {
     return (
       <PageFrame title={TITLE} maxWidth={520}>
-        <BarrierNotice barrier={progress.barrier} />
+        <BarrierNotice barrier={progress.barrier} title="Belum bisa bergabung dengan HP lain." />
+        <Text>Untuk pindah dari HP lama, kembali lalu pilih "Pulihkan dari file".</Text>
       </PageFrame>
     )
   }

@@ -28,7 +28,7 @@ export function SyncScreen() {
   if (status.barrier) {
     return (
       <PageFrame {...page}>
-        <BarrierNotice barrier={status.barrier} />
+        <BarrierNotice barrier={status.barrier} title="Belum bisa dipakai bersama di beberapa HP." />
       </PageFrame>
     )
   }

@@ -33,7 +33,7 @@ export function LinkSettingsScreen({ close }: { close: Close<void> }) {
   if (!barrier || barrier.kind === 'SYNC_OFF') return <LinkSettings stored={stored} close={close} />
   return (
     <PageFrame {...page}>
-      <BarrierNotice barrier={barrier} />
+      <BarrierNotice barrier={barrier} title="Warga belum bisa membuka tautan dan laporan kas." />
     </PageFrame>
   )
 }
