@@ -53,27 +53,37 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     }
   }
 
-  async function reopen(change: () => void, takeBack?: () => void, whenBack?: () => void): Promise<void> {
+  async function reopen(change: () => void, takeBack = () => {}, whenBack = () => {}): Promise<void> {
     const before = await running
     let failure: { error: unknown } | undefined
 
-    async function openChanged(): Promise<Running> {
-      before.close()
-      change()
-      return open().catch(error => {
-        takeBack?.()
-        throw error
-      })
+    function openAsBefore(error: unknown): Promise<Running> {
+      failure = { error }
+      return open(before.env)
     }
 
-    running = openChanged()
-      .catch(error => {
-        failure = { error }
-        return open(before.env)
-      })
-      .catch(stopProgram)
+    async function openChanged(): Promise<Running> {
+      try {
+        before.close()
+        change()
+      } catch (error) {
+        return openAsBefore(error)
+      }
+      try {
+        return await open()
+      } catch (error) {
+        try {
+          takeBack()
+        } catch {
+          return open() // on a full phone there may be no way back: then the change stands
+        }
+        return openAsBefore(error)
+      }
+    }
+
+    running = openChanged().catch(stopProgram)
     await running
-    if (failure) whenBack?.()
+    if (failure) whenBack()
     host.tellChanged()
     if (failure) throw failure.error
   }

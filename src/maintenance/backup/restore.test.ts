@@ -11,6 +11,7 @@ import { execute, queryAll, queryOne } from '../../core/database'
 import { nextDocumentNumber } from '../../core/document-numbers'
 import { saveSyncSettings } from '../../core/sync-settings'
 import { payMemberInvoices } from '../../dues/bills/pay-member-invoices'
+import { newStorageError } from '../../platform/sqlite'
 import { tryOpening } from '../../shell/answers/opening-trial'
 import { aBilledHouse } from '../../testing/billed-house'
 import { leaveRoomFor } from '../../testing/full-device'
@@ -223,6 +224,24 @@ test('when the restored books do not open all the same, the old ones come back',
   await expect(restoreBackup(env, unpaid)).rejects.toThrow('Data di HP ini tidak berubah.')
   const reopened = await currentEnv()
   expect([paymentsOf(reopened), reopened.session?.name]).toEqual([1, 'Sari'])
+})
+
+test('when the old books find no room to come back, the restored ones stay, and so does the copy', async () => {
+  const { env, unpaid, storage, currentEnv } = await aPaymentAfterABackup()
+  const { replace } = storage
+  const fail = () => {
+    throw newStorageError('full')
+  }
+  vi.spyOn(storage, 'replace').mockImplementationOnce((name, source) => {
+    replace(name, source)
+    vi.spyOn(storage, 'open').mockImplementationOnce(fail)
+    vi.spyOn(storage, 'importBytes').mockImplementationOnce(fail)
+  })
+  await restoreBackup(env, unpaid)
+  const restored = await currentEnv()
+  expect(paymentsOf(restored)).toBe(0)
+  const [safetyCopy] = listBackupFiles(restored)
+  expect(await inspectBackup(restored, safetyCopy.name)).toMatchObject({ salesCount: 1 })
 })
 
 /** What a kill would leave of the storage: before each flush and truncation, and amid the writes. */
