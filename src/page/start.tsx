@@ -46,6 +46,7 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
       changed: refreshAnswers,
       stopped: reason => worker === started && stop(<BrokenDown reason={reason} />),
     })
+    if (document.hidden) line().tellInView(false) // opened behind another tab
     show(program)
   }
 

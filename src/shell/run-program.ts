@@ -28,6 +28,7 @@ interface Program {
 /** Runs the program on one environment at a time. Answers how to get the present one; during a change that waits. */
 export function runProgram({ openEnvironment, doors, jobs, send }: Program): () => Promise<Running> {
   const host: EnvHost = { reopen, tellChanged: () => send({ changed: true }) }
+  let isInView = true
   let running = open().catch(stopProgram)
 
   /** Whoever was signed in goes on, unless other books have opened: those have other officers. */
@@ -38,13 +39,16 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     const closing = new AbortController()
     const tellJobs = startJobs(env, jobs, reception, closing.signal)
     const syncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
+    function setInView(next: boolean) {
+      isInView = next
+      syncLoop.setInView(next)
+      tellJobs(next)
+    }
+    if (!isInView) setInView(false) // put away while other books were opened
     return {
       env,
       reception,
-      setInView(isInView) {
-        syncLoop.setInView(isInView)
-        tellJobs(isInView)
-      },
+      setInView,
       close() {
         closing.abort()
         persistErrorLog(env.errorLog)

@@ -9,6 +9,7 @@ import { closeAnnouncement, createAnnouncement } from '../dues/community/announc
 import { syncAfresh } from '../sync/run'
 import { together, twoPhones } from '../testing/connected'
 import { aGroup } from '../testing/group'
+import { aRunningPhone } from '../testing/running-phone'
 import { startSyncLoop } from './sync-loop'
 
 test('runs slow down while nothing happens, rest in the background, come at once on return, and hurry in an emergency', async () => {
@@ -58,6 +59,24 @@ test('what cannot wait leaves at once: all that is left when the program leaves 
   closeAnnouncement(context, id)
   loop.noticeAction()
   await leaves()
+})
+
+test('a phone that was put away during a restore goes on resting', async () => {
+  const { currentEnv, setInView } = await aRunningPhone()
+  const env = await currentEnv()
+  saveSyncSettings(env.db, { enabled: true })
+  await setInView(false)
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await env.reopen(() => {})
+  const { syncService } = await currentEnv()
+  const run = vi.fn()
+  syncService.prePushHooks.push(run)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(run).not.toHaveBeenCalled()
+  await setInView(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(run).toHaveBeenCalled()
 })
 
 test('an officer who is switched off on another phone is signed out as soon as it arrives, and goes on with the rights that are left', async () => {

@@ -19,5 +19,9 @@ export async function aRunningPhone({ books, name }: { books?: Uint8Array; name?
     jobs: [],
     send() {},
   })
-  return { storage, currentEnv: async () => (await running()).env }
+  return {
+    storage,
+    currentEnv: async () => (await running()).env,
+    setInView: async (isInView: boolean) => (await running()).setInView(isInView),
+  }
 }
