@@ -22,6 +22,8 @@ export interface SyncSettings {
   lastPushAt: string | null
   /** Whatever this phone wrote before has reached the server. */
   lastPullAt: string | null
+  /** The same by the outbox, whose numbers never go back as a clock may: its last entry then. */
+  heardUpTo: number
   lastError: { code: string; message: string } | null
   lastSkipped: number
   branchChosen?: boolean
@@ -39,6 +41,7 @@ const DEFAULTS: SyncSettings = {
   ownMark: null,
   lastPushAt: null,
   lastPullAt: null,
+  heardUpTo: 0,
   lastError: null,
   lastSkipped: 0,
 }
@@ -98,6 +101,10 @@ export const isJoining = (db: AppDatabase): boolean => getSyncFlag(db, 'joining'
  * that they know wait too.
  */
 export const heardUntil = (db: AppDatabase): string => loadSyncSettings(db).lastPullAt ?? ''
+
+/** The number of the outbox' latest entry, also when that has left. */
+export const lastOutboxEntry = (db: AppDatabase): number =>
+  queryOne<{ seq: number }>(db, "SELECT seq FROM sqlite_sequence WHERE name = 'sync_outbox'")?.seq ?? 0
 
 /** Rows of this device whose changes the others have not received yet. */
 export const pendingOutboxCount = (db: AppDatabase): number =>

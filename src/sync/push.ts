@@ -15,7 +15,7 @@ export type PushOutcome = 'nothing' | 'stored' | 'PULL_FIRST' | 'PUSH_LATER'
 /** Sends the oldest entries of the outbox. */
 export async function pushBatch(service: SyncService): Promise<PushOutcome> {
   const { db, apiAccess } = service
-  const { ownMark, cursor } = loadSyncSettings(db)
+  const { ownMark, cursor, heardUpTo } = loadSyncSettings(db)
   // A batch without an answer may have been stored: under its old mark the server knows it again.
   const mark = ownMark ?? newMark(db)
   // Also with nothing left to send, a push ends the turn for which the other phones wait.
@@ -30,7 +30,7 @@ export async function pushBatch(service: SyncService): Promise<PushOutcome> {
       saveSyncSettings(db, {
         cursor: cursorOf(reply),
         ownMark: null,
-        ...(mark.at && { lastPullAt: mark.at }),
+        ...(mark.at && { lastPullAt: mark.at, heardUpTo: Math.max(mark.upTo, heardUpTo) }),
       })
     })
     service.pushIsExpected = false

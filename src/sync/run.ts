@@ -1,8 +1,10 @@
 import type { SyncService } from '../app/sync-service'
+import type { AppDatabase } from '../core/database'
 import { repullTables } from '../core/schema/apply'
 import { putMeta } from '../core/settings'
 import {
   isJoining,
+  lastOutboxEntry,
   loadSyncSettings,
   pendingOutboxCount,
   type SyncSettings,
@@ -56,6 +58,7 @@ async function run(service: SyncService): Promise<void> {
   const { db } = service
   if (!syncEnabled(db) || isJoining(db)) return
   service.lastPulled = 0
+  mendLastPullAt(db)
   const pulled = nothingPulled()
   try {
     for (const hook of service.prePushHooks) await quietly(service, hook)
@@ -95,12 +98,19 @@ async function repullMarkedTables(service: SyncService, pulled: Pulled): Promise
   putMeta(service.db, 'repull_tables', '')
 }
 
+/** Once a clock that ran ahead is right again, what is written from now on would count as written before. */
+function mendLastPullAt(db: AppDatabase): void {
+  const { lastPullAt } = loadSyncSettings(db)
+  const now = nowIso()
+  if (lastPullAt && lastPullAt > now) saveSyncSettings(db, { lastPullAt: now })
+}
+
 function noteSuccess({ db }: SyncService, pushed: boolean, pulled: Pulled): void {
   const { lastPullAt, lastError } = loadSyncSettings(db)
   const isNoted = lastPullAt && Math.abs(appClock().getTime() - Date.parse(lastPullAt)) < QUIET_NOTE_MS
   if (isNoted && !pushed && pulled.changes === 0 && !lastError) return
   saveSyncSettings(db, {
-    ...(pendingOutboxCount(db) === 0 && { lastPullAt: nowIso() }),
+    ...(pendingOutboxCount(db) === 0 && { lastPullAt: nowIso(), heardUpTo: lastOutboxEntry(db) }),
     lastError: null,
     ...(pushed && { lastPushAt: nowIso() }),
     ...(pulled.changes > 0 && { lastSkipped: pulled.skipped }),

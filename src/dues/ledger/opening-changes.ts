@@ -1,7 +1,6 @@
 import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
 import { getMeta, putMeta } from '../../core/settings'
-import { heardUntil } from '../../core/sync-settings'
-import { nowIso } from '../../core/time'
+import { lastOutboxEntry, loadSyncSettings } from '../../core/sync-settings'
 import { parseJsonObject } from '../../shared/json'
 
 /*
@@ -13,14 +12,16 @@ const CHANGES = 'vivov_opening_changes'
 
 interface OpeningChange {
   accountId: string
-  at: string
+  /** The last entry of the outbox before it. */
+  after: number
   /** What the other phones go by until they hear of it. */
   heard: number
 }
 
 export function setOpeningBalance(db: AppDatabase, accountId: string, amount: number): void {
   const heard = openingBalanceOf(db, accountId)
-  if (amount !== heard) saveChanges(db, [...unheardChanges(db), { accountId, at: nowIso(), heard }])
+  if (amount !== heard)
+    saveChanges(db, [...unheardChanges(db), { accountId, after: lastOutboxEntry(db), heard }])
   reviseRow(db, 'cash_accounts', accountId, { opening_balance: amount })
 }
 
@@ -39,8 +40,12 @@ export const openingBalanceOf = (db: AppDatabase, accountId: string): number =>
     accountId,
   ])?.amount ?? 0
 
-const unheardChanges = (db: AppDatabase): OpeningChange[] =>
-  (parseJsonObject<OpeningChange[]>(getMeta(db, CHANGES)) ?? []).filter(({ at }) => at >= heardUntil(db))
+function unheardChanges(db: AppDatabase): OpeningChange[] {
+  const { heardUpTo } = loadSyncSettings(db)
+  return (parseJsonObject<OpeningChange[]>(getMeta(db, CHANGES)) ?? []).filter(
+    ({ after }) => after >= heardUpTo,
+  )
+}
 
 const saveChanges = (db: AppDatabase, changes: readonly OpeningChange[]): void =>
   putMeta(db, CHANGES, JSON.stringify(changes))

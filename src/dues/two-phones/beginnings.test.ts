@@ -117,6 +117,43 @@ test.each<[string, Act, Act, { isRecalled: boolean }]>([
   for (const { context } of [a, b]) expect(totals(context, FEBRUARY)).toEqual([HELD, HELD])
 })
 
+test.each<[string, Act]>([
+  ['typed balance', type(HELD)],
+  ['old book', oldBook],
+])('a %s that the others know stands, though the clock ran ahead when it was written', async (_, begin) => {
+  const { a, b } = await twoOfflinePhones()
+  moveClock('2025-06-01')
+  begin(b.context)
+  await together(a, b)
+  moveClock('2025-03-04')
+  await together(a, b)
+  saveCashAccount(b.context, { id: drawerOf(b.context), name: 'Kas Bu Ani' })
+  publishClosing(a.context, JANUARY, { skipReason: 'Ketua pergi' })
+  await together(a, b)
+  for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(HELD)
+})
+
+test.each<[string, Act, Act]>([
+  ['a typed balance', type(HELD), closeJanuary],
+  ['an old book', oldBook, closeJanuary],
+  ['January published', closeJanuary, type(HELD)],
+])(
+  '%s counts once with what a phone without network adds after its clock was put right',
+  async (_, first, second) => {
+    const { a, b, server } = await twoOfflinePhones()
+    moveClock('2025-06-01')
+    await together(a, b)
+    moveClock('2025-03-04')
+    first(a.context)
+    server.off = true
+    await syncNow(b.env.syncService)
+    second(b.context)
+    server.off = false
+    await together(a, b)
+    for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(HELD)
+  },
+)
+
 test('a payment that the first report had not heard of is money beside its count', async () => {
   const { a, b } = await twoOfflinePhones()
   publish(FEBRUARY)(a.context)
