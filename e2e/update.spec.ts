@@ -26,13 +26,18 @@ async function install(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller)
 }
 
-test('a new version is offered, comes with one tap, and has the books and a backup of them', async ({
+test('a new version is offered, comes with one tap, and has the books and a backup of them, whatever the host adds to pages', async ({
   page,
   host,
   context,
 }) => {
   await install(page)
   host.build = buildB
+  const ownAddition = '<script src="assets/statistik.js"></script>'
+  host.files['index.html'] = readFileSync(`${buildB}/index.html`, 'utf8').replace(
+    '</head>',
+    `${ownAddition}</head>`,
+  )
   await page.reload()
   await runs(page, buildA)
   await signIn(page, owner.username, owner.pin)

@@ -40,10 +40,10 @@ self.addEventListener('message', ({ data, ports }) => {
  */
 async function isOfThisVersion(page: Response): Promise<boolean> {
   const addressOf = (name: string) => new URL(name, self.location.href).href
-  const named = (await page.clone().text()).match(/[^"'=\s]*assets\/[\w.-]+/g) ?? []
-  // What a host adds to its pages lies elsewhere, and is none of our business.
-  const scripts = named.map(addressOf).filter(address => address.startsWith(addressOf('assets/')))
-  return scripts.length > 0 && scripts.every(script => files.some(({ url }) => addressOf(url) === script))
+  const named = (await page.clone().text()).matchAll(/<script\b[^>]*?\ssrc=["']?([^"'\s>]+)/g)
+  // What a host adds to its pages is none of our business. Our own script has another name in each build.
+  const scripts = [...named].map(([, name]) => addressOf(name))
+  return files.some(({ url }) => url.startsWith('assets/') && scripts.includes(addressOf(url)))
 }
 
 self.addEventListener('push', event => event.waitUntil(deliver(event.data?.json() ?? {})))
