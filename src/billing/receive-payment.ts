@@ -36,7 +36,7 @@ export interface IncomingBillPayment {
   /** What was handed over, in whole rupiah; what the bill doesn't need becomes the payer's credit. */
   amount: number
   method: string
-  /** Into which the money comes; that of the method when left out. */
+  /** On which the group holds the money already. Left out, it comes into that of the method. */
   accountId?: string
   /** A payment that comes again with its key is the one already recorded. */
   key: string

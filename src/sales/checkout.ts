@@ -15,7 +15,7 @@ import { listSaleHooks } from './sale-hooks'
 import { insertSale, insertSaleItem, receivePayments, type SaleInMaking } from './sale-rows'
 import { type CostComponent, loadComponentCosts, refreshVariantCostFromComponents } from './stock/bundles'
 import { withoutStockHooks } from './stock/stock-switch'
-import { isPaidFromCredit, type PaymentInput, requireFullTender } from './tender'
+import { isHeldAlready, type PaymentInput, requireFullTender } from './tender'
 
 export interface CheckoutRequest {
   /** The same key never makes a second sale: it answers the first. */
@@ -71,7 +71,7 @@ function prepareSale(
   const { db } = context
   const { idempotencyKey, lines, customerId } = request
   const payments = request.payments.filter(payment => payment.amount >= 1)
-  const shift = isPaidFromCredit(payments) ? findOpenStaffShift(context) : requireOpenShift(context)
+  const shift = isHeldAlready(payments) ? findOpenStaffShift(context) : requireOpenShift(context)
   const profile = requireBusinessProfile(db)
   const locationId = requireStoreLocationId(db)
   const now = appClock()

@@ -7,7 +7,7 @@ import { formatGroupedInt } from '../shared/money'
 export interface PaymentInput {
   method: PaymentMethod
   amount: number
-  /** Into which the money comes; that of the method when left out. */
+  /** On which the group holds the money already. Left out, it comes into that of the method. */
   accountId?: string
 }
 
@@ -52,9 +52,12 @@ export function requireFullTender(
 export const creditPaid = (payments: readonly PaymentInput[]): number =>
   sumOf(payments.filter(payment => payment.method === 'STORE_CREDIT'))
 
-/** The group holds the money already: nothing comes in for which an officer's shift would answer. */
-export const isPaidFromCredit = (payments: readonly PaymentInput[]): boolean =>
-  payments.length > 0 && payments.every(payment => payment.method === 'STORE_CREDIT')
+/**
+ * Whether the group holds the money already, as credit or on the account that the payment names: nothing comes in for
+ * which an officer's shift would answer.
+ */
+export const isHeldAlready = (payments: readonly PaymentInput[]): boolean =>
+  payments.length > 0 && payments.every(({ method, accountId }) => method === 'STORE_CREDIT' || accountId)
 
 const isCash = (payment: PaymentInput) => payment.method === 'CASH'
 

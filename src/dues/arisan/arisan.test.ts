@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
+import { changeCashMode } from '../../cash/cash-mode'
+import { closeOwnShift } from '../../cash/shift-close'
 import { transferBetweenAccounts } from '../../cash/transfers'
 import { queryAll, queryOne } from '../../core/database'
 import { runVivovSetup } from '../../setup/first-setup'
@@ -195,6 +197,20 @@ test('the pot leaves the account that holds the deposits, with what the winner o
     from = next
   }
   expect(() => payOutArisanRound(context, round, 'elsewhere')).toThrow('Pilih akun kas')
+})
+
+test('a group with shifts pays the pot from the bank while none is open, also to a winner who owes', async () => {
+  const { context, db, ask } = group
+  const { round } = firstRound([])
+  const [, ...others] = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices ORDER BY number')
+  for (const { id } of others)
+    payMemberInvoices(context, { invoiceIds: [id], amount: 50_000, method: 'TRANSFER', key: id })
+  closeOwnShift(context, 0)
+  changeCashMode(context, 'SHIFT')
+  const expense = payOutArisanRound(context, round)
+  expect(balances()).toEqual({ total: 0 })
+  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+  expect(balances()).toEqual({ total: 150_000, [FUND]: 150_000 })
 })
 
 test("the winner never gets other people's money: a late deposit stays in the fund", () => {

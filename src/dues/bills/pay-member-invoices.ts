@@ -26,7 +26,7 @@ export interface MemberPayment {
   /** Spread over the bills by their due dates; the last one takes what is left over. */
   amount: number
   method: string
-  /** Into which the money comes; that of the method when left out. */
+  /** On which the group holds the money already. Left out, it comes into that of the method. */
   accountId?: string
   /** A payment that comes again with its key is the one already recorded. */
   key: string
