@@ -199,19 +199,25 @@ test('the pot leaves the account that holds the deposits, with what the winner o
   expect(() => payOutArisanRound(context, round, 'elsewhere')).toThrow('Pilih akun kas')
 })
 
-test('a group with shifts pays the pot from the bank while none is open, also to a winner who owes', async () => {
-  const { context, db, ask } = group
-  const { round } = firstRound([])
-  const [, ...others] = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices ORDER BY number')
-  for (const { id } of others)
-    payMemberInvoices(context, { invoiceIds: [id], amount: 50_000, method: 'TRANSFER', key: id })
-  closeOwnShift(context, 0)
-  changeCashMode(context, 'SHIFT')
-  const expense = payOutArisanRound(context, round)
-  expect(balances()).toEqual({ total: 0 })
-  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
-  expect(balances()).toEqual({ total: 150_000, [FUND]: 150_000 })
-})
+test.each([
+  ['TRANSFER', 0],
+  ['CASH', 150_000],
+])(
+  'a group with shifts hands a pot in %s over while none is open, also to a winner who owes',
+  async (method, counted) => {
+    const { context, db, ask } = group
+    const { round } = firstRound([])
+    const [, ...others] = queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices ORDER BY number')
+    for (const { id } of others)
+      payMemberInvoices(context, { invoiceIds: [id], amount: 50_000, method, key: id })
+    closeOwnShift(context, counted)
+    changeCashMode(context, 'SHIFT')
+    const expense = payOutArisanRound(context, round)
+    expect(balances()).toEqual({ total: 0 })
+    await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+    expect(balances()).toEqual({ total: 150_000, [FUND]: 150_000 })
+  },
+)
 
 test("the winner never gets other people's money: a late deposit stays in the fund", () => {
   const { round } = firstRound([1, 2, 3])
@@ -249,6 +255,23 @@ test("what comes in after the payout is named as that winner's until it was pass
   passOn(ofSecond!.period)
   expect(await ask('arisan', 'detail', id)).toMatchObject({ left: 0 })
   expect(await late()).toEqual([undefined, undefined, undefined])
+})
+
+test('what the winner got of late deposits is not handed over again after a cancelled payout', async () => {
+  const { context, db, ask } = group
+  const { round, id } = firstRound([1, 2, 3])
+  const payout = payOutArisanRound(context, round)
+  payArisanDepositsInCash(context, round, houses)
+  const { fundId, amount, period } = (await ask('arisan', 'round', round)).late!
+  const accountId = listBookCashAccounts(db)[0].id
+  const how = { purpose: 'Serah dana arisan', accountId, noReceiptReason: 'langsung' }
+  recordVivovExpense(context, { amount, fundId: fundId!, period, ...how })
+
+  await ask('cashbook', 'cancelExpense', payout, 'belum diserahkan')
+  expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({ passedOn: 50_000, envelope: 150_000 })
+  payOutArisanRound(context, round)
+  expect(balances()).toEqual({ total: 0 })
+  expect((await ask('arisan', 'detail', id)).rounds[0].late).toBeUndefined()
 })
 
 test('the cut goes to the general fund, and comes back with a cancelled payout', async () => {

@@ -17,7 +17,8 @@ export function lateDepositsByRound(db: AppDatabase, arisan: Arisan): Map<string
   const passedOn = passedOnByPeriod(db, arisan)
 
   let rest = fundBalance(db, arisan.fund_id!)
-  for (const round of rounds) if (!isHandedOver(round)) rest -= collectedFor(round)
+  for (const round of rounds)
+    if (!isHandedOver(round)) rest -= collectedFor(round) - (passedOn.get(periodOf(round)) ?? 0)
   const late = new Map<string, number>()
   // Money that went out without naming its round was most likely that of the first winners.
   for (const round of rounds.filter(isHandedOver).reverse()) {
@@ -31,8 +32,11 @@ export function lateDepositsByRound(db: AppDatabase, arisan: Arisan): Map<string
   return late
 }
 
-/** By expenses that name their round, other than the payouts themselves. */
-const passedOnByPeriod = (db: AppDatabase, { fund_id }: Arisan): Map<string, number> =>
+/**
+ * What winners got by expenses that name their round, other than the payouts themselves. It stays with them when their
+ * payout is cancelled.
+ */
+export const passedOnByPeriod = (db: AppDatabase, { fund_id }: Arisan): Map<string, number> =>
   new Map(
     queryAll<{ period: string; amount: number }>(
       db,

@@ -3,6 +3,7 @@ import { isPayable, listInvoicePayments, standingPayments, unpaidRest } from '..
 import { billPaymentIdFor } from '../../billing/receive-payment'
 import { type CashAccount, requireActiveCashAccount, resolvePaymentCashAccountId } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
+import { findOpenStaffShift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { newId, stableIdFromKey } from '../../core/ids'
@@ -30,6 +31,7 @@ import {
   slotMemberIds,
 } from './arisans'
 import { type DepositBill, depositsByAccount, listDepositBills } from './deposits'
+import { passedOnByPeriod } from './late-deposits'
 import { type PayoutRecord, reconcileArisanRounds } from './reconcile'
 import { arisanRoundDrawView } from './turns'
 
@@ -41,6 +43,8 @@ export interface PayoutPlan {
   owed: DepositBill[]
   /** What came in for the round, with the winner's own deposit where that is deducted. */
   collected: number
+  /** What of it the winner got already, before an earlier payout was cancelled. */
+  passedOn: number
   cut: number
   deducted: number
   /** What the winner gets in hand. */
@@ -61,12 +65,13 @@ export function planArisanPayout(db: AppDatabase, { arisan, round }: RoundOfAris
     throw newInvalidError('Pemenang masih punya setoran yang belum dibayar')
   const ofRound = bills.filter(({ period }) => period === roundPeriod(arisan, round))
   const collected = sum(ofRound.map(bill => (owed.includes(bill) ? bill.subtotal_idr : bill.paid_idr)))
+  const passedOn = passedOnByPeriod(db, arisan).get(roundPeriod(arisan, round)) ?? 0
   const deducted = sum(owed.map(unpaidRest))
-  const envelope = collected - arisan.cut_idr - deducted
+  const envelope = collected - passedOn - arisan.cut_idr - deducted
   if (envelope < 1) throw newInvalidError('Belum ada setoran yang masuk')
   const { accounts } = computeVivovBalances(db)
   const accountId = accountOfPot(accounts, depositsByAccount(db, ofRound), envelope)
-  return { winner, owed, collected, cut: arisan.cut_idr, deducted, envelope, accounts, accountId }
+  return { winner, owed, collected, passedOn, cut: arisan.cut_idr, deducted, envelope, accounts, accountId }
 }
 
 /** Where most of the deposits came in, of the accounts that can pay: some were emptied by a transfer since. */
@@ -98,9 +103,9 @@ export function payOutArisanRound(
   requireNotCollectorForOutflow(context)
   const { arisan, round } = loadRoundOfArisan(db, roundId)
   const plan = planArisanPayout(db, { arisan, round })
-  const { winner, owed, collected, cut, deducted } = plan
+  const { winner, owed, cut, deducted, envelope } = plan
   const account = requirePayingAccount(db, plan, chosenAccountId)
-  const amount = collected - cut
+  const amount = envelope + deducted
   const fundId = arisan.fund_id!
   return inTransaction(db, () => {
     const linkId = newId()
@@ -159,15 +164,19 @@ const deductionKey = (linkId: string, memberId: string): string => `arisan-poton
 
 const cutMoveId = (expenseId: string): string => stableIdFromKey(`vivov-arisan-cut|${expenseId}`)
 
-/** The money never leaves the account from which the pot is paid. */
+/**
+ * The money never leaves the account from which the pot is paid. An open shift must hear of it as cash, since it gives
+ * the whole pot.
+ */
 function deductDeposits(
   context: ServiceContext,
   linkId: string,
   owed: readonly DepositBill[],
   { id: accountId }: CashAccount,
 ): void {
-  const isCash = accountId === resolvePaymentCashAccountId(context.db, 'CASH')
-  const how = isCash ? { method: 'CASH' } : { method: 'TRANSFER', accountId }
+  const isInShift =
+    findOpenStaffShift(context) !== undefined && accountId === resolvePaymentCashAccountId(context.db, 'CASH')
+  const how = isInShift ? { method: 'CASH' } : { method: 'TRANSFER', accountId }
   for (const memberId of new Set(owed.map(bill => bill.memberId))) {
     const bills = owed.filter(bill => bill.memberId === memberId)
     payMemberInvoices(context, {

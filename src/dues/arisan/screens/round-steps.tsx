@@ -79,8 +79,7 @@ function FindWinner({ round }: { round: Round }) {
 function HandOver({ round }: { round: Round }) {
   const handOver = useTask(async () => {
     const question = await ask('arisan', 'payoutQuestion', round.id)
-    if (await guardMoneyInShift())
-      await push<void>(close => <PayoutDialog round={round} question={question} close={close} />)
+    await push<void>(close => <PayoutDialog round={round} question={question} close={close} />)
   })
   return (
     <MainAction icon={<HandOverIcon />} busy={handOver.busy} onClick={() => handOver()} testId="round-payout">
@@ -97,7 +96,7 @@ interface PayoutDialogProps {
 
 function PayoutDialog({
   round,
-  question: { winner, collected, cut, deducted, envelope, accounts, ...question },
+  question: { winner, collected, passedOn, cut, deducted, envelope, accounts, ...question },
   close,
 }: PayoutDialogProps) {
   const [accountId, setAccountId] = useState(question.accountId)
@@ -123,6 +122,9 @@ function PayoutDialog({
     >
       <Stack gap="none">
         <LabelValueRow label="Terkumpul" value={formatRupiah(collected)} />
+        {passedOn > 0 && (
+          <LabelValueRow label="Susulan yang sudah diserahkan" value={formatRupiah(-passedOn)} />
+        )}
         {cut > 0 && <LabelValueRow label="Potongan konsumsi" value={formatRupiah(-cut)} />}
         {deducted > 0 && (
           <LabelValueRow label="Setorannya yang belum dibayar" value={formatRupiah(-deducted)} />
