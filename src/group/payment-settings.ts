@@ -58,8 +58,8 @@ export function loadPaymentSettings(db: AppDatabase): PaymentSettings {
 
 /** The group's arisan has accounts of its own or none: its payers must not send their money to the group. */
 function storedAccounts(db: AppDatabase): unknown {
-  const { transferAccounts, arisanGroup } = loadDuesSettings(db)
-  if (isArisanGroupLocation(db)) return arisanGroup?.transferAccounts
+  const { transferAccounts, arisanTransferAccounts } = loadDuesSettings(db)
+  if (isArisanGroupLocation(db)) return arisanTransferAccounts
   return transferAccounts ?? storedSettings(db).transferAccounts
 }
 
@@ -88,15 +88,10 @@ export function savePaymentSettings(
     const stored = storedSettings(db)
     const before = { ...stored, transferAccounts: storedAccounts(db) }
     const after = { ...before, ...given }
-    const { arisanGroup } = loadDuesSettings(db)
-    if (arisanGroup && isArisanGroupLocation(db)) {
-      putSetting(db, KEY, { ...after, transferAccounts: stored.transferAccounts }, nowIso())
-      if (given.transferAccounts)
-        saveDuesSettings(db, { arisanGroup: { ...arisanGroup, transferAccounts: given.transferAccounts } })
-    } else {
-      putSetting(db, KEY, after, nowIso())
-      if (given.transferAccounts) saveDuesSettings(db, { transferAccounts: given.transferAccounts })
-    }
+    const isArisan = isArisanGroupLocation(db)
+    putSetting(db, KEY, isArisan ? { ...after, transferAccounts: stored.transferAccounts } : after, nowIso())
+    const accounts = isArisan ? 'arisanTransferAccounts' : 'transferAccounts'
+    if (given.transferAccounts) saveDuesSettings(db, { [accounts]: given.transferAccounts })
     insertAuditLog(db, user.id, 'UPDATE', 'settings', { entityId: KEY, before, after })
     return loadPaymentSettings(db)
   })

@@ -14,7 +14,7 @@ import { wholeOr } from '../shared/numbers'
 export interface DuesSettings {
   groupKind?: GroupKind
   /** The group's arisan keeps its own books in a location of its own. */
-  arisanGroup?: { id: string; setUpAt?: string; transferAccounts?: readonly unknown[] }
+  arisanGroup?: { id: string; setUpAt?: string }
   /** When the first set-up ran; the same for the arisan stands beside its location. */
   setUpAt?: string
   address?: string
@@ -41,6 +41,8 @@ export interface DuesSettings {
   madeWith: boolean
   /** As stored; `loadPaymentSettings` reads them. */
   transferAccounts?: readonly unknown[]
+  /** Those of the group's arisan. */
+  arisanTransferAccounts?: readonly unknown[]
   /** The residents' pages show the group's QRIS. Its picture lies on one phone only. */
   pagesShowQris?: boolean
   /** What the residents' pages tell of the group. */
@@ -78,6 +80,7 @@ export function loadDuesSettings(db: AppDatabase): DuesSettings {
     reportShowPaid: stored.reportShowPaid === true,
     madeWith: stored.madeWith !== false,
     transferAccounts: list(stored.transferAccounts),
+    arisanTransferAccounts: list(stored.arisanTransferAccounts),
     pagesShowQris: flag(stored.pagesShowQris),
     link: isJsonObject(stored.link) ? stored.link : undefined,
   }
@@ -130,10 +133,8 @@ const filledTexts = (value: unknown): Record<string, string> =>
   )
 
 function arisanGroup(value: unknown): DuesSettings['arisanGroup'] {
-  const { id, setUpAt, transferAccounts } = asJsonObject(value)
-  return typeof id === 'string'
-    ? { id, setUpAt: text(setUpAt), transferAccounts: list(transferAccounts) }
-    : undefined
+  const { id, setUpAt } = asJsonObject(value)
+  return typeof id === 'string' ? { id, setUpAt: text(setUpAt) } : undefined
 }
 
 /** Which kind of place of worship the group has: gifts are called by its word. */

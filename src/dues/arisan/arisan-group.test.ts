@@ -186,6 +186,18 @@ test('opening balances that two phones typed for the arisan agree again while th
   }
 })
 
+test("the arisan's account for transfers stays when another phone sets the arisan up", async () => {
+  const group = await aGroup()
+  const arisanGroup = createArisanGroup(group.context, 'Arisan PKK')
+  const { a, b } = await twoPhones(group)
+  for (const { db } of [a, b]) switchGroupLocation(db, arisanGroup)
+  await b.ask('group', 'addTransferAccount', { bank: 'BRI', number: '222', holder: '' })
+  runVivovSetup(a.context, { address: '', area: '', fees: [], houses: [], startMonth: '2025-01' })
+  await together(b, a)
+  for (const { ask } of [a, b])
+    expect((await ask('group', 'payments')).transferAccounts).toMatchObject([{ number: '222' }])
+})
+
 test('two circles of one name, made in both groups by phones that had not met, hand over their own money', async () => {
   const makers = await aPhoneInEachGroup()
   const rounds = makers.map(({ context, members }, place) => {
