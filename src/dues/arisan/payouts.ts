@@ -43,7 +43,7 @@ export interface PayoutPlan {
   owed: DepositBill[]
   /** What came in for the round, with the winner's own deposit where that is deducted. */
   collected: number
-  /** What of it the winner got already, before an earlier payout was cancelled. */
+  /** What of it was passed on already, before an earlier payout was cancelled. */
   passedOn: number
   cut: number
   deducted: number
