@@ -1,6 +1,7 @@
 import { collectingCellErrors, ImportCellError } from '../../documents/imports/cell-error'
 import { parseImportMoney } from '../../documents/imports/number-cells'
 import { parseImportDate } from '../../documents/imports/text-cells'
+import { writtenWeekdays } from '../../shared/date-words'
 
 /*
  * The cells of the member import and of the old cash book. These readers give nothing for what they can't read:
@@ -12,7 +13,7 @@ const readable = <Value>(parse: () => Value): Value | undefined => collectingCel
 /** By the first three letters, in Indonesian and in English. */
 const importMonthNames = [
   ['jan'],
-  ['feb'],
+  ['feb', 'peb'],
   ['mar'],
   ['apr'],
   ['mei', 'may'],
@@ -21,7 +22,7 @@ const importMonthNames = [
   ['agu', 'ags', 'aug'],
   ['sep'],
   ['okt', 'oct'],
-  ['nov'],
+  ['nov', 'nop'],
   ['des', 'dec'],
 ]
 
@@ -31,11 +32,13 @@ const monthOfName = (name: string): number =>
 
 const isSerial = (text: string, numeric: boolean): boolean => numeric && /^\d{1,5}$/.test(text)
 
-/** Also "5 Juli 2026". */
+const weekday = new RegExp(`^(${writtenWeekdays.join('|')})[\\s,/]+`, 'i')
+
+/** Also "5/7/26", "5-Jul-26", "Minggu, 5 Juli 2026". */
 export function parseDuesImportDate(cell: string, numeric: boolean): string | undefined {
-  const text = cell.trim()
-  const [, day, month, year] = /^(\d{1,2})[\s-]+([a-z]{3,})\.?[\s-]+(\d{4})$/i.exec(text) ?? []
-  const inDigits = month ? `${day}/${monthOfName(month)}/${year}` : text
+  const text = cell.trim().replace(weekday, '')
+  const [, day, month, year] = /^(\d{1,2})[\s/.-]+(\d{1,2}|[a-z]{3,})[\s/.-]+(\d{4}|\d{2})$/i.exec(text) ?? []
+  const inDigits = month ? `${day}/${Number(month) || monthOfName(month)}/${year.padStart(4, '20')}` : text
   return readable(() => parseImportDate(inDigits, '', isSerial(text, numeric)))
 }
 

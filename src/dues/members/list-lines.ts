@@ -1,3 +1,4 @@
+import { writtenMonths, writtenWeekdays } from '../../shared/date-words'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { PasteProblem } from '../../shared/labels/members'
 import { splitHouseCode } from './member-codes'
@@ -66,12 +67,11 @@ export function doubtsAboutLines(
 const things =
   'anggota|warga|kk|rumah|unit|peserta|jamaah|orang|org|jiwa|penghuni|iuran|vivov|tunggakan|titipan|tagihan|bulan'
 const sums = `${things}|total|jumlah|kas|uang|dana|bayar|pembayaran|pemasukan|semua|seluruh|seluruhnya|keseluruhan|awal|akhir|terkumpul|masuk|rp`
-const month = '(jan|feb|mar|apr|mei|jun|jul|ag|sep|okt|nov|des)\\p{L}*'
-const weekday = "(senin|selasa|rabu|kamis|jumat|jum'at|sabtu|minggu|ahad)"
+const month = `(${writtenMonths.join('|')})`
 
 /** "Jakarta, 1 Januari 2027", or with room for the day; an invitation names the day of the week. */
 const placeAndDay = new RegExp(
-  `^(?!${weekday})[\\p{L} .]+,[ ._…]*(\\d{1,2}[ ./-]+)?(${month}|\\d{1,2})?[ ._…/-]*\\d{4}$`,
+  `^(?!${writtenWeekdays.join('|')})[\\p{L} .]+,[ ._…]*(\\d{1,2}[ ./-]+)?(${month}|\\d{1,2})?[ ._…/-]*\\d{4}$`,
   'iu',
 )
 

@@ -1,23 +1,19 @@
-import { monthNames } from '../../../shared/dates'
+import { writtenMonths } from '../../../shared/date-words'
 
 /** What a row calls itself; only the other rows tell whether it is right. */
 export type RowKind = 'entry' | 'balance' | 'sum'
 
-const monthWords = [...monthNames, 'Pebruari', 'Nopember', 'Sept', 'Ags', 'Agt']
-  .flatMap(name => [name, name.slice(0, 3)])
-  .map(name => name.toLowerCase())
-
 export const isOpeningName = (name: string): boolean => /^saldo awal\b/i.test(name)
 
 const balanceName = new RegExp(
-  `^((jumlah |total )?saldo|pindahan|(uang )?kas (awal|(bulan )?lalu|sebelumnya)|sisa (uang )?(kas|saldo|bulan|${monthWords.join('|')}))\\b`,
+  `^((jumlah |total )?saldo|pindahan|(uang )?kas (awal|(bulan )?lalu|sebelumnya)|sisa (uang )?(kas|saldo|bulan|${writtenMonths.join('|')}))\\b`,
   'i',
 )
 /** Of a balance and nothing else: "Sisa kas panitia" may be money that came in. */
 const balanceWords = new Set([
   ...'jumlah total saldo sisa uang kas bank tunai rekening rt rw akhir lalu kemarin sebelumnya'.split(' '),
   ...'pindahan per hal halaman tgl tanggal bulan bln tahun'.split(' '),
-  ...monthWords,
+  ...writtenMonths,
 ])
 export const saysOnlyBalance = (name: string): boolean =>
   isOpeningName(name) ||
