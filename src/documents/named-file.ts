@@ -24,9 +24,14 @@ export const takingFile =
   <Args extends unknown[], Result>(
     right: Permission,
     service: (context: ServiceContext, table: ImportTable, ...args: Args) => Result,
+    whenTooLong?: string,
   ) =>
   async (context: ServiceContext, { name, content }: NamedFile, ...args: Args): Promise<Result> => {
     requirePermission(context, right)
-    const table = readTabularFile(context, new Uint8Array(await content.arrayBuffer()), name)
+    const table = readTabularFile(
+      { progress: context.progress, whenTooLong },
+      new Uint8Array(await content.arrayBuffer()),
+      name,
+    )
     return service(context, table, ...args)
   }

@@ -20,15 +20,16 @@ export interface ImportTable {
   readonly otherSheets: readonly ImportTable[]
 }
 
+export interface FileReading extends Pick<ServiceContext, 'progress'> {
+  /** What helps with a file of too many rows. */
+  readonly whenTooLong?: string
+}
+
 const maxDataRows = 5000
 const rowsOfOtherSheets = 20
 
 /** Reports its progress through a spreadsheet; a CSV file is read before anybody could look. */
-export function readTabularFile(
-  { progress }: Pick<ServiceContext, 'progress'>,
-  bytes: Uint8Array,
-  fileName: string,
-): ImportTable {
+export function readTabularFile(reading: FileReading, bytes: Uint8Array, fileName: string): ImportTable {
   const extension = fileName.toLowerCase().split('.').at(-1)
   if (bytes.length === 0) throw newFileError('File kosong')
   if (extension === 'xls' || (bytes.length >= 9 && bytes[0] === 0xd0 && bytes[1] === 0xcf)) {
@@ -38,14 +39,14 @@ export function readTabularFile(
   }
   // People rename files: the first bytes tell better than the name.
   if (bytes.length >= 5 && bytes[0] === 0x50 && bytes[1] === 0x4b) {
-    return tabularFromSheets(readXlsxSheets(bytes), 'xlsx', progress)
+    return tabularFromSheets(readXlsxSheets(bytes), 'xlsx', reading)
   }
   if (extension === 'xlsx') throw newFileError('File .xlsx rusak atau bukan file Excel')
   if (extension !== 'csv' && extension !== 'txt') throw newFileError(wrongKindOfFile)
   return tabularFromSheets(
     [{ name: '', readRows: () => parseCsvRows(decodeImportText(bytes)) }],
     'csv',
-    progress,
+    reading,
   )
 }
 
@@ -53,11 +54,12 @@ export function readTabularFile(
 function tabularFromSheets(
   sheets: readonly SheetReader[],
   sourceKind: ImportTable['sourceKind'],
-  progress: ServiceContext['progress'],
+  { progress, whenTooLong }: FileReading,
 ): ImportTable {
   const tables: ImportTable[] = []
   for (const { name, readRows } of sheets) {
-    const allRows = tables.length === 0 ? wholeList(readRows(progress)) : beginning(readRows(() => {}))
+    const allRows =
+      tables.length === 0 ? wholeList(readRows(progress), whenTooLong) : beginning(readRows(() => {}))
     if (allRows.length === 0) continue
     const [header, ...rows] = allRows
     const headers = header.cells.map(cell => cell.trim())
@@ -73,7 +75,7 @@ function* filledRows(rows: Iterable<TabularRow>): Iterable<TabularRow> {
   for (const row of rows) if (row.cells.some(cell => cell.trim() !== '')) yield row
 }
 
-function wholeList(rows: Iterable<TabularRow>): TabularRow[] {
+function wholeList(rows: Iterable<TabularRow>, whenTooLong = 'Bagi menjadi beberapa file'): TabularRow[] {
   const list: TabularRow[] = []
   let tooMany = 0
   for (const row of filledRows(rows)) {
@@ -83,9 +85,7 @@ function wholeList(rows: Iterable<TabularRow>): TabularRow[] {
   if (tooMany === 0) return list
   const limit = formatGroupedInt(maxDataRows)
   const found = formatGroupedInt(maxDataRows + tooMany)
-  throw newFileError(
-    `Maksimal ${limit} baris per impor (file ini ${found} baris). Bagi menjadi beberapa file`,
-  )
+  throw newFileError(`Maksimal ${limit} baris per impor (file ini ${found} baris). ${whenTooLong}`)
 }
 
 function beginning(rows: Iterable<TabularRow>): TabularRow[] {

@@ -16,7 +16,7 @@ import {
   saveFund,
   transferBetweenCashAccounts,
 } from './funds-and-accounts'
-import { importOldCashBook } from './old-book/import-old-book'
+import { importOldCashBook, whenOldBookIsTooLong } from './old-book/import-old-book'
 import { buildOldBookTemplate } from './old-book/old-book-columns'
 import { loadOpeningBalances, saveOpeningBalances } from './opening-balances'
 import { recordOtherIncome } from './other-income'
@@ -46,8 +46,8 @@ export const cashbook = {
 
   oldBook: read(loadOldBookPage),
   oldBookTemplate: read(() => xlsxFile('templat-buku-kas', buildOldBookTemplate())),
-  previewOldBook: read(takingFile('customers.manage', previewOldBook)),
-  importOldBook: write(takingFile('customers.manage', importOldCashBook)),
+  previewOldBook: read(takingFile('customers.manage', previewOldBook, whenOldBookIsTooLong)),
+  importOldBook: write(takingFile('customers.manage', importOldCashBook, whenOldBookIsTooLong)),
 
   collectRound: read(loadCollectRound),
   ownCash: read(context => ({ holder: context.user.name, cash: cashInHand(context) })),

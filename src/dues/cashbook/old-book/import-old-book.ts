@@ -22,6 +22,10 @@ import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-bo
  * The ids of what an import writes follow from the file: when two phones take it before they meet, it counts once.
  */
 
+/** A second file would be refused. */
+export const whenOldBookIsTooLong =
+  'Buku kas hanya bisa diimpor sekali: hapus bulan-bulan terlama, lalu tulis saldo akhirnya sebagai "Saldo awal".'
+
 /** Why the group's old cash book can't be imported any more; nothing while it can. */
 export function oldBookImportBlock(db: AppDatabase): string | undefined {
   if (hasPublishedClosing(db)) return 'Buku kas sudah pernah ditutup. Riwayat lama tidak bisa diimpor lagi.'
