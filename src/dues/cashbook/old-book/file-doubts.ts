@@ -34,6 +34,7 @@ export function refusalOf({
   return (
     severalColumns(table, columnIndex) ??
     swappedColumns(table, columnIndex) ??
+    monthsFirst(table, columnIndex) ??
     swappedDates(table, columnIndex)
   )
 }
@@ -91,6 +92,19 @@ function swappedColumns({ headers, rows }: ImportTable, columnIndex: ColumnIndex
   if (fitting(-1) <= fitting(1)) return undefined
   const [first, second] = ['masuk', 'keluar'].map(key => headers[columnIndex.get(key)!])
   return `Di buku ini saldo turun saat uang masuk, seperti di rekening koran. Tukar judul kolom "${first}" dan "${second}".`
+}
+
+/** Whoever mended only the days that can't be read would leave 7 May where 5 July was meant, and the other way round. */
+function monthsFirst({ rows }: ImportTable, columnIndex: ColumnIndex): string | undefined {
+  for (const row of rows) {
+    const [date, month, day, year] =
+      /^(0?\d|1[0-2])[/.-](1[3-9]|2\d|3[01])[/.-](\d{4}|\d{2})$/.exec(
+        importCellText({ row, columnIndex }, 'tanggal'),
+      ) ?? []
+    if (date)
+      return `Tanggal ${date} menaruh bulan di depan. Tulis semua tanggal dengan hari di depan, seperti ${day}/${month}/${year}.`
+  }
+  return undefined
 }
 
 /**

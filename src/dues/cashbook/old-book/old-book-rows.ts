@@ -10,7 +10,7 @@ export const oldBookProblemMessages = {
   NIK: 'Keterangan berisi 16 angka seperti NIK. Hapus angka itu.',
   AMOUNT: 'Nominal tidak terbaca. Tulis seperti 1.800.000',
   BOTH: 'Isi masuk atau keluar saja, jangan keduanya',
-  NONE: 'Isi nominal masuk atau keluar',
+  NONE: 'Isi nominal masuk atau keluar, atau hapus barisnya',
   OPENING_OUT: 'Saldo awal ditulis di kolom masuk',
   FUND: 'Pos dana belum ada. Tambah dulu di Pos dana, atau kosongkan.',
   DATE: 'Tanggal tidak terbaca. Tulis seperti 05/10/2026',
@@ -20,6 +20,7 @@ export const oldBookProblemMessages = {
   ODD_BALANCE:
     'Ini saldo, bukan uang masuk. Hapus barisnya. Kalau ini uang lain, tulis dari mana uangnya, atau isi pos dananya.',
   SUM: 'Ini jumlah baris lain. Hapus barisnya, atau ganti namanya kalau ini uang lain.',
+  LENDS_DATE: 'Tulis dulu tanggalnya di baris bawahnya.',
 } as const
 
 type OldBookProblem = keyof typeof oldBookProblemMessages
@@ -48,6 +49,8 @@ export interface OldBookFacts {
 export interface ReadRow extends WrittenRow {
   rowNumber: number
   writtenDate: string
+  /** The row below has no date but this one's. */
+  lendsDate?: boolean
   areAmountsReadable: boolean
   /** Nothing in it looks like a number. */
   isAllWords: boolean
@@ -58,7 +61,8 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
   const texts = cells.row.cells.map(cell => cell.trim())
   // "Saldo awal" and "Jumlah" are often written across the first columns.
   const name = read('keterangan') || (texts.find(text => rowKindOf(text) !== 'entry') ?? '')
-  const writtenDate = read('tanggal') === name ? '' : read('tanggal')
+  const day = read('tanggal')
+  const writtenDate = day !== name && /[\p{L}\d]/u.test(day) ? day : '' // not the marks that repeat the day above
   const amounts = [read('masuk'), read('keluar')].map(parseDuesImportMoney)
   const [moneyIn = 0, moneyOut = 0] = amounts
   return {
@@ -82,6 +86,23 @@ export const isPrepared = ({ name, moneyIn, moneyOut, areAmountsReadable }: Read
 /** The name of a month above its entries, signatures below them. */
 export const isHeading = ({ date, isAllWords }: ReadRow): boolean => !date && isAllWords
 
+/** Many books write a day only once, above all of its entries. Below a heading or a sum it may be another day. */
+export function lendDates(rows: readonly ReadRow[]): ReadRow[] {
+  let above: string | undefined
+  const dated = rows.map(row => {
+    const isEntry = row.name !== '' && rowKindOf(row.name) === 'entry' && !isHeading(row)
+    if (row.writtenDate || !(isEntry || isPrepared(row))) above = row.date
+    return isEntry ? { ...row, date: above } : row
+  })
+  return dated.map((row, index) => ({
+    ...row,
+    lendsDate: hasLentDate(dated[index + 1]) && !hasLentDate(row),
+  }))
+}
+
+export const hasLentDate = (row: ReadRow | undefined): boolean =>
+  row !== undefined && row.writtenDate === '' && row.date !== undefined
+
 export function checkOldBookRow(
   facts: OldBookFacts,
   row: ReadRow,
@@ -89,25 +110,18 @@ export function checkOldBookRow(
 ): OldBookRow {
   const { rowNumber, name, date, moneyIn, moneyOut, fundId } = row
   const isOpening = meaning === 'OPENING'
-  const problems =
-    meaning && !isOpening && row.areAmountsReadable
-      ? [meaning]
-      : [
-          textProblem(name),
-          amountProblem(row, isOpening),
-          fundId ? undefined : ('FUND' as const),
-          isOpening && row.writtenDate === '' ? undefined : dateProblem(facts, date, isOpening),
-        ]
-  return {
-    rowNumber,
-    date: date ?? '',
-    description: name,
-    moneyIn,
-    moneyOut,
-    fundId,
-    isOpening,
-    problems: problems.filter(problem => problem !== undefined),
-  }
+  const repeats = row.areAmountsReadable && !isOpening ? meaning : undefined
+  const found = repeats
+    ? [repeats]
+    : [
+        textProblem(name),
+        amountProblem(row, isOpening),
+        fundId ? undefined : ('FUND' as const),
+        isOpening && row.writtenDate === '' ? undefined : dateProblem(facts, date, isOpening),
+      ]
+  const problems: OldBookProblem[] = found.filter(problem => problem !== undefined)
+  if (row.lendsDate && (repeats || problems.includes('NONE'))) problems.push('LENDS_DATE')
+  return { rowNumber, date: date ?? '', description: name, moneyIn, moneyOut, fundId, isOpening, problems }
 }
 
 function textProblem(description: string): OldBookProblem | undefined {
@@ -122,8 +136,8 @@ function amountProblem(
 ): OldBookProblem | undefined {
   if (!areAmountsReadable) return 'AMOUNT'
   if (moneyIn > 0 && moneyOut > 0) return 'BOTH'
+  if (isOpening && moneyIn === 0) return 'OPENING_OUT'
   if (moneyIn === 0 && moneyOut === 0) return 'NONE'
-  if (isOpening && moneyOut > 0) return 'OPENING_OUT'
   return undefined
 }
 

@@ -215,6 +215,24 @@ test.each<[string, string[], number | string]>([
   ],
   ['months of one sum each', ['31/7/2026;Total iuran Juli;500', '31/8/2026;Total iuran Agustus;500'], 1000],
   [
+    'a day above all of its entries',
+    [
+      '1/7/2026;Saldo awal;1000',
+      ';Iuran;200',
+      '31/7/26;Air;;50',
+      '〃;Parkir;30',
+      'Agustus',
+      ';Arisan;7',
+      'Minggu, 2 Agustus 2026;Iuran;200',
+    ],
+    '7',
+  ],
+  [
+    'sums without a name',
+    ['5/7/2026;Iuran;200', ';Air;;50', ';;200;50', '5/8/2026;Iuran;200', '6/8/2026;Parkir;30', ';;230'],
+    '4 7',
+  ],
+  [
     'rows prepared for later, headings and signatures',
     ['5/7/2026;Iuran;200', 'Agustus', ';;;;;3', ';Mengetahui,;;Bendahara'],
     200,
@@ -250,6 +268,7 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
       '2/7/2026;Tarik;100;;400',
       '1/7/2026;Setor;;500;500',
     ),
+    'Tanggal 7/20/2026 menaruh bulan di depan': aTable(titles, '7/5/2026;Iuran;500', '7/20/2026;Air;;20'),
     'Tanggal 5/7 tersimpan di file ini sebagai 7 Mei': withStoredDates(
       aTable(
         titles,
@@ -277,6 +296,33 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
     expect(() => importOldCashBook(context, table, '')).toThrow(reason)
   }
   expect(planOldBookImport(context, aTable(...pairs))).toMatchObject({ refusal: undefined, rows: [{}] })
+})
+
+test('a day that others take from a row is kept when the row has to go', async () => {
+  const { context } = await inOctober()
+  const book = aTable(
+    titles,
+    '3/7/2026;Iuran;500',
+    '10/7/2026;Saldo lalu;500',
+    ';Iuran;200',
+    '17/7/2026;Rapat',
+    ';Kopi;;20',
+  )
+  const { rows, notes } = planOldBookImport(context, book)
+  expect(rows.map(({ date, problems }) => [date, ...problems])).toEqual([
+    ['2026-07-03'],
+    ['2026-07-10', 'BALANCE', 'LENDS_DATE'],
+    ['2026-07-10'],
+    ['2026-07-17', 'NONE', 'LENDS_DATE'],
+    ['2026-07-17'],
+  ])
+  expect(notes).toEqual(['2 baris tanpa tanggal memakai tanggal baris di atasnya'])
+})
+
+test('a book that is too long is told how it fits into one file', async () => {
+  const { ask } = await inOctober()
+  const file = aCsvFile(titles, ...Array<string>(5001).fill('5/7/2026;Iuran;1'))
+  await expect(ask('cashbook', 'previewOldBook', file)).rejects.toThrow('hapus bulan-bulan terlama')
 })
 
 test('names what it leaves out of a book', async () => {

@@ -60,7 +60,8 @@ export function placeRows(written: readonly WrittenRow[], isNewestFirst: boolean
     next = row.date ?? next
     const day = isAbove && !isNewestFirst ? days[0] : next
     const mayOpenFile = isAbove && isNewestFirst && isOpeningName(row.name)
-    rows[place] = { ...row, kind: rowKindOf(row.name), day, month: day.slice(0, 7), mayOpenFile }
+    const kind = row.name === '' && !row.namesFund ? 'sum' : rowKindOf(row.name) // sums often have no name
+    rows[place] = { ...row, kind, day, month: day.slice(0, 7), mayOpenFile }
   }
   return rows
 }

@@ -13,8 +13,10 @@ import { refusalOf } from './file-doubts'
 import { findBookColumns, oldBookTitles } from './old-book-columns'
 import {
   checkOldBookRow,
+  hasLentDate,
   isHeading,
   isPrepared,
+  lendDates,
   type OldBookRow,
   type ReadRow,
   readOldBookRow,
@@ -50,7 +52,7 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const book = findBookColumns(file)
   const { table, columnIndex } = book
   const refusal = refusalOf(book)
-  const read = refusal ? [] : table.rows.map(row => readOldBookRow(funds, { row, columnIndex }))
+  const read = refusal ? [] : lendDates(table.rows.map(row => readOldBookRow(funds, { row, columnIndex })))
   const written = read.filter(row => !isPrepared(row) && !isHeading(row))
   const meanings = tellRowsApart(written)
   const facts = { today: todayKeyInZone(db), startDate: bookStartDate(db) }
@@ -62,7 +64,7 @@ export function planOldBookImport(context: ServiceContext, file: ImportTable): O
   const unread = refusal
     ? []
     : [...unreadColumnNotes(table, oldBookTitles, columnIndex), ...leftOutNotes(table)]
-  return { refusal, notes: [...unread, ...headingNotes(read)], rows, openings, movements, months }
+  return { refusal, notes: [...unread, ...rowNotes(read)], rows, openings, movements, months }
 }
 
 export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
@@ -78,9 +80,13 @@ function bookStartDate(db: AppDatabase): string {
   return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
 }
 
-function headingNotes(rows: readonly ReadRow[]): string[] {
+function rowNotes(rows: readonly ReadRow[]): string[] {
+  const notes: string[] = []
   const headings = rows.filter(row => !isPrepared(row) && isHeading(row)).map(({ rowNumber }) => rowNumber)
-  return headings.length > 0 ? [`Baris ${headings.join(', ')} tidak berisi tanggal dan uang, dilewati`] : []
+  if (headings.length > 0) notes.push(`Baris ${headings.join(', ')} tidak berisi tanggal dan uang, dilewati`)
+  const undated = rows.filter(hasLentDate).length
+  if (undated > 0) notes.push(`${undated} baris tanpa tanggal memakai tanggal baris di atasnya`)
+  return notes
 }
 
 const openingsOf = (funds: readonly DuesFund[], rows: readonly OldBookRow[]): OldBookPlan['openings'] =>
