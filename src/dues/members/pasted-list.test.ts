@@ -17,6 +17,22 @@ test.each([
   expect(house(line)).toMatchObject({ code, phone, ...(name && { name, problems: [] }) })
 })
 
+test.each([
+  '1. Budi|2. Ani',
+  '1.Budi|2.Ani',
+  '(1) Budi|2) Ani',
+  '1\tBudi|2\tAni',
+  '9️⃣ Budi|🔟 Ani',
+  '1️⃣0️⃣ Budi|1️⃣1️⃣Ani',
+  '20 Budi|21 Ani',
+])('the numbers of a list are no part of its names: %s', text => {
+  const { rows } = parsePastedMembers(text.replace('|', '\n'), 'ORANG')
+  expect(rows).toMatchObject([
+    { name: 'Budi', isCounted: true, problems: [] },
+    { name: 'Ani', isCounted: true, problems: [] },
+  ])
+})
+
 test('an empty or a let house needs no name', () => {
   expect(house('C-3 (kosong)')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-4 Ani, dikontrakkan')).toMatchObject({ name: 'Ani', occupancy: 'DIKONTRAKKAN' })

@@ -44,7 +44,7 @@ export function parsePastedMembers(
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
-  for (const [index, line] of linesOf(text).entries()) {
+  for (const [index, line] of linesWithNumbers(text).entries()) {
     if (line.trim() === '') continue
     const row = parseMemberLine(line, index + 1, kind)
     if (!row) {
@@ -85,6 +85,18 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   return { line, code, name, phone, occupancy, isCounted: listNumber.test(written.trim()), problems }
 }
 
+/** The lines of a text, with a full stop behind numbers that count them as emoji ("1️⃣ Budi") or bare ("1 Budi"). */
+function linesWithNumbers(text: string): string[] {
+  const lines = linesOf(
+    text.replaceAll('🔟', '10. ').replace(/(\d\uFE0F?\u20E3)+/g, keys => `${keys.replace(/\D/g, '')}. `),
+  )
+  const bare = lines.map(line => Number(/^\s*(\d{1,3}) +(?=\p{L})/u.exec(line)?.[1]))
+  return lines.map((line, index) => {
+    const isCounted = bare[index] === bare[index - 1] + 1 || bare[index] === bare[index + 1] - 1
+    return isCounted ? line.replace(/\d+/, '$&.') : line
+  })
+}
+
 interface Span {
   start: number
   end: number
@@ -92,13 +104,13 @@ interface Span {
 
 const letterOrMark = /[\p{L}\p{M}]/u
 
-const listNumber = /^(\d{1,3}[.)]|[-*•·])\s/
+/** "1.", "(1)", "1- ", a bullet, or the number in its own cell of a spreadsheet. */
+const listNumber = /^(\(?\d{1,3}([.)]+(?!\d)|[:-]\s|\t)|[-*•·]\s)\s*/
 
 /** Without its number or bullet, and without emoji and other decoration. */
 const cleanLine = (line: string): string =>
   collapseSpaces(
     line
-      .replaceAll('\t', ' ')
       .replace(/[‘’ʼ`´]/g, "'")
       .trim()
       .replace(listNumber, '')

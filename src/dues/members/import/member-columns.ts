@@ -13,7 +13,13 @@ import {
 } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
 import type { TabularRow } from '../../../documents/tabular-row'
-import { houseCodeTitles, houseNumberTitles, memberImportColumns, personImportColumns } from './member-sheet'
+import {
+  houseCodeTitles,
+  houseNumberTitles,
+  memberImportColumns,
+  namePartColumns,
+  personImportColumns,
+} from './member-sheet'
 
 /*
  * Most lists begin with "No", which counts their rows; in others the same word stands above the numbers of the houses.
@@ -26,7 +32,7 @@ const betterTitles = new Set([...houseNumberTitles, ...houseCodeTitles])
 
 /** Which column of a file holds what, and what there is to say of the others. */
 export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
-  const fields = areHouses ? memberImportColumns : personImportColumns
+  const fields = [...(areHouses ? memberImportColumns : personImportColumns), ...namePartColumns]
   const needed = areHouses ? ['nomor', 'kode', 'blok'] : ['nama']
   const titled = findTitles(withoutDashes(file), fields, columns => needed.some(key => columns.has(key)))
   const { table, runningTexts } = sortOutNumbers(titled)

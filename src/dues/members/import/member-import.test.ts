@@ -124,6 +124,8 @@ test('two phones that take the same file before they meet count arrears and depo
 test.each<[string, string, string[], string[]?]>([
   ['nama', 'Budi', [], []],
   ['hp', '8.1E+10', [expect.stringContaining('nomor HP rusak oleh Excel')]],
+  ['nama;hp', 'Budi;belum ada', [], []],
+  ['nama;hp', 'Budi;0812345678 / 0813345678', [], ['Hanya nomor HP pertama yang dipakai']],
   ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
   ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
   ['catatan', 'NIK 3201 0101 0101 0001', [expect.stringContaining('16 angka seperti NIK')]],

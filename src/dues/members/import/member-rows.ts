@@ -15,6 +15,7 @@ import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } fro
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
 import { readOccupant } from '../occupants'
+import { namePartColumns } from './member-sheet'
 
 export interface MemberImportRow {
   rowNumber: number
@@ -39,10 +40,11 @@ export interface MemberImportFacts {
   feesBegin: string
 }
 
+/** Besides what may stand in the place of a name. */
 const houseStatusAliases: ImportChoices = {
-  DIHUNI: ['dihuni', 'ada', 'isi', 'ditempati'],
-  KOSONG: ['kosong', 'belum dihuni', 'tidak dihuni'],
-  DIKONTRAKKAN: ['dikontrakkan', 'dikontrak', 'kontrak', 'disewakan', 'sewa'],
+  DIHUNI: ['dihuni', 'ada', 'isi', 'pemilik', 'milik sendiri', 'tetap'],
+  KOSONG: ['kosong'],
+  DIKONTRAKKAN: ['dikontrakkan', 'kontrak', 'sewa'],
 }
 
 const MOST_MONTHS_PAID_AHEAD = 24
@@ -52,7 +54,8 @@ const LOWEST_AMOUNT = 100
 export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow): MemberImportRow {
   const problems: string[] = []
   const draft = readMemberDraft(facts, cells, problems)
-  const row = { rowNumber: cells.row.rowNumber, problems, notes: [], draft, arrears: 0, deposit: 0 }
+  const notes = severalPhones.test(importCellText(cells, 'hp')) ? ['Hanya nomor HP pertama yang dipakai'] : []
+  const row = { rowNumber: cells.row.rowNumber, problems, notes, draft, arrears: 0, deposit: 0 }
   parseMemberBillingCells(facts, cells, row)
   return row
 }
@@ -65,16 +68,23 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   }
   const draft: MemberDraft = {}
   if (areHouses) draft.code = readHouseCode(facts, cells, problems)
-  const written = read('nama', text => checkImportText(text, 'Nama'))
+  const nameParts = ['nama', ...namePartColumns.map(({ key }) => key)].map(key => importCellText(cells, key))
+  const written = collectingCellErrors(problems, () =>
+    checkImportText(nameParts.filter(Boolean).join(' '), 'Nama'),
+  )
   const occupant = readOccupant(written ?? '', areHouses ? 'RUMAH' : 'ORANG')
   draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined
   if (!areHouses && !occupant.name) problems.push('Nama anggota kosong')
   if (draft.name && !/\p{L}/u.test(draft.name)) problems.push(`Nama "${draft.name}" tidak berisi huruf`)
-  draft.phone = normalizePhoneNational(read('hp', parseImportPhone))
+  draft.phone = normalizePhoneNational(read('hp', parseFirstPhone))
   if (areHouses) {
     draft.occupancy =
-      read('status', text => matchImportChoice(text, 'Status rumah', houseStatusAliases)) ??
-      occupant.occupancy
+      read(
+        'status',
+        text =>
+          readOccupant(text, 'RUMAH').occupancy ??
+          matchImportChoice(text, 'Status rumah', houseStatusAliases),
+      ) ?? occupant.occupancy
     if (occupant.occupancy && (occupant.occupancy === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
       problems.push(`Nama "${written}" tidak cocok dengan status rumah. Samakan dulu.`)
   }
@@ -87,6 +97,12 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   draft.firstBilledMonth = read('mulai_ditagih', parseFirstBilledMonth)
   return draft
 }
+
+const severalPhones = /^(.{9,}?)\s*(?:[/,;&]|:::).{9,}$/
+
+/** None for "belum ada". */
+const parseFirstPhone = (text: string): string | undefined =>
+  /\d/.test(text) ? parseImportPhone(severalPhones.exec(text)?.[1] ?? text) : undefined
 
 /** None when in doubt: a house that was saved can't be deleted. */
 function readHouseCode({ hasBlocks }: MemberImportFacts, cells: FieldRow, problems: string[]) {

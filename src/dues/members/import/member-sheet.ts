@@ -17,8 +17,11 @@ export const memberImportColumns: readonly TitledField[] = [
   { key: 'blok', aliases: ['block', 'gang', 'cluster', 'no_blok', 'nomor_blok', 'blok_rumah'] },
   { key: 'nomor', aliases: ['no', 'nomer', ...houseNumberTitles] },
   { key: 'kode', aliases: houseCodeTitles },
-  { key: 'nama', aliases: nameTitles },
-  { key: 'hp', aliases: [...phoneTitles, 'kontak', 'no_kontak', 'nomor_kontak'] },
+  { key: 'nama', aliases: [...nameTitles, 'nama_depan', 'first_name'] },
+  {
+    key: 'hp',
+    aliases: [...phoneTitles, 'kontak', 'no_kontak', 'nomor_kontak', 'phone_1_value', 'mobile_phone'],
+  },
   { key: 'golongan', aliases: ['kelas', 'jenis_rumah', 'tarif'] },
   { key: 'status', aliases: ['status_rumah', 'hunian'] },
   { key: 'catatan', aliases: ['keterangan', 'ket'] },
@@ -29,6 +32,12 @@ export const memberImportColumns: readonly TitledField[] = [
 ]
 
 const ofHouses = new Set(['blok', 'nomor', 'kode', 'status'])
+
+/** A phone's list of contacts has the name in parts. */
+export const namePartColumns: readonly TitledField[] = [
+  { key: 'nama_tengah', aliases: ['middle_name'] },
+  { key: 'nama_belakang', aliases: ['last_name'] },
+]
 
 export const personImportColumns = memberImportColumns.filter(({ key }) => !ofHouses.has(key))
 
