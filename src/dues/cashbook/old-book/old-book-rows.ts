@@ -2,8 +2,8 @@ import { cellIsNumeric, type FieldRow, importCellText } from '../../../documents
 import { collapseSpaces } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
 import { findImportFund, parseDuesImportDate, parseDuesImportMoney } from '../../ledger/import-cells'
-import type { RowMeaning, WrittenRow } from './placed-rows'
 import { rowKindOf } from './row-names'
+import type { RowMeaning, WrittenRow } from './tell-rows-apart'
 
 export const oldBookProblemMessages = {
   TEXT: 'Keterangan kosong atau lebih dari 120 huruf',

@@ -149,6 +149,22 @@ test.each<[string, string[], number | string]>([
     '4',
   ],
   [
+    'sums and balances that were added up wrongly',
+    [
+      '1/7/2026;Saldo awal;1000',
+      '5/7/2026;Iuran;200',
+      '31/7/2026;Jumlah pemasukan;250',
+      '1/8/2026;Saldo di bank;700',
+      '1/8/2026;Saldo di bendahara;490',
+    ],
+    '4 5 6',
+  ],
+  [
+    'sums alone',
+    ['1/7/2026;Saldo awal;1000', '31/7/2026;Jumlah pemasukan;500', '31/7/2026;Jumlah pengeluaran;;300'],
+    1200,
+  ],
+  [
     'cash and bank, carried apart',
     [
       '1/7/2026;Saldo kas;600',

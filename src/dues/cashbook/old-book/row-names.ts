@@ -9,23 +9,35 @@ const balanceName = new RegExp(
   `^((jumlah |total )?saldo|pindahan|(uang )?kas (awal|(bulan )?lalu|sebelumnya)|sisa (uang )?(kas|saldo|bulan|${writtenMonths.join('|')}))\\b`,
   'i',
 )
-/** Of a balance and nothing else: "Sisa kas panitia" may be money that came in. */
-const balanceWords = new Set([
-  ...'jumlah total saldo sisa uang kas bank tunai rekening rt rw akhir lalu kemarin sebelumnya'.split(' '),
-  ...'pindahan per hal halaman tgl tanggal bulan bln tahun'.split(' '),
-  ...writtenMonths,
-])
-export const saysOnlyBalance = (name: string): boolean =>
-  isOpeningName(name) ||
-  name
-    .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .every(word => /^\d*$/.test(word) || balanceWords.has(word))
-
 const sumName = /^((sub|grand)[ -]?)?(total|jumlah|jml)\b/i
-export const saysOnlySum = (name: string): boolean => /^((sub|grand)[ -]?)?(total|jumlah|jml)\W*$/i.test(name)
 
 export function rowKindOf(name: string): RowKind {
   if (balanceName.test(name)) return 'balance'
   return sumName.test(name) ? 'sum' : 'entry'
 }
+
+const commonWords = [
+  ...'jumlah jml total uang kas semua seluruh seluruhnya keseluruhan'.split(' '),
+  ...'akhir lalu kemarin sebelumnya ini per sampai sd s d dengan sekarang tgl tanggal bulan bln tahun hal halaman'.split(
+    ' ',
+  ),
+  ...writtenMonths,
+]
+const balanceWords = new Set([...commonWords, ...'sisa bank tunai rekening rt rw'.split(' ')])
+const sumWords = new Set([
+  ...commonWords,
+  ...'sub grand pemasukan penerimaan pengeluaran masuk keluar debet debit kredit dan dipindahkan'.split(' '),
+])
+
+const hasOnly = (words: ReadonlySet<string>, name: string): boolean =>
+  name
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .every(word => /^\d*$/.test(word) || words.has(word))
+
+/** "Sisa kas panitia" may be money that came in. */
+export const saysOnlyBalance = (name: string): boolean =>
+  /^((jumlah|total) )?saldo|^pindahan/i.test(name) || hasOnly(balanceWords, name)
+
+/** "Total iuran" may be money that came in. */
+export const saysOnlySum = (name: string): boolean => name !== '' && hasOnly(sumWords, name)
