@@ -1,4 +1,4 @@
-import { writtenMonths, writtenWeekdays } from '../../shared/date-words'
+import { writtenMonths } from '../../shared/date-words'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { PasteProblem } from '../../shared/labels/members'
 import { splitHouseCode } from './member-codes'
@@ -69,9 +69,9 @@ const things =
 const sums = `${things}|total|jumlah|kas|uang|dana|bayar|pembayaran|pemasukan|semua|seluruh|seluruhnya|keseluruhan|awal|akhir|terkumpul|masuk|rp`
 const month = `(${writtenMonths.join('|')})`
 
-/** "Jakarta, 1 Januari 2027", or with room for the day; an invitation names the day of the week. */
+/** "Jakarta, 1 Januari 2027", or with room for the day. */
 const placeAndDay = new RegExp(
-  `^(?!${writtenWeekdays.join('|')})[\\p{L} .]+,[ ._…]*(\\d{1,2}[ ./-]+)?(${month}|\\d{1,2})?[ ._…/-]*\\d{4}$`,
+  `^[\\p{L} .]+,[ ._…]*(\\d{1,2}[ ./-]+)?(${month}|\\d{1,2})?[ ._…/-]*\\d{4}$`,
   'iu',
 )
 

@@ -52,6 +52,7 @@ test.each([
   ['Budi 12345678', ['NAME_DIGITS'], person],
   ['1234. Budi', ['NAME_DIGITS'], person],
   ['C-1 Budi', ['NAME_DIGITS'], person],
+  ['5 Juli Budi\n6 Juli Ani', ['NAME_DIGITS'], person],
 ])('"%s" needs a look', (line, problems, read) => {
   expect(read(line).problems).toEqual(problems)
 })

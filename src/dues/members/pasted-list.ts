@@ -1,3 +1,4 @@
+import { writtenMonths } from '../../shared/date-words'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'
@@ -85,12 +86,15 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   return { line, code, name, phone, occupancy, isCounted: listNumber.test(written.trim()), problems }
 }
 
-/** The lines of a text, with a full stop behind numbers that count them as emoji ("1️⃣ Budi") or bare ("1 Budi"). */
+/** "1 Budi", but not "1 Juni". */
+const bareNumber = new RegExp(`^\\s*(\\d{1,3}) +(?!(${writtenMonths.join('|')})\\b)\\p{L}`, 'iu')
+
+/** The lines of a text, with a full stop behind numbers that count them as emoji ("1️⃣ Budi") or bare ("1 Budi", "2 Ani"). */
 function linesWithNumbers(text: string): string[] {
   const lines = linesOf(
     text.replaceAll('🔟', '10. ').replace(/(\d\uFE0F?\u20E3)+/g, keys => `${keys.replace(/\D/g, '')}. `),
   )
-  const bare = lines.map(line => Number(/^\s*(\d{1,3}) +(?=\p{L})/u.exec(line)?.[1]))
+  const bare = lines.map(line => Number(bareNumber.exec(line)?.[1]))
   return lines.map((line, index) => {
     const isCounted = bare[index] === bare[index - 1] + 1 || bare[index] === bare[index + 1] - 1
     return isCounted ? line.replace(/\d+/, '$&.') : line

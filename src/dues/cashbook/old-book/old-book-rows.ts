@@ -20,7 +20,7 @@ export const oldBookProblemMessages = {
   ODD_BALANCE:
     'Ini saldo, bukan uang masuk. Hapus barisnya. Kalau ini uang lain, tulis dari mana uangnya, atau isi pos dananya.',
   SUM: 'Ini jumlah baris lain. Hapus barisnya, atau ganti namanya kalau ini uang lain.',
-  LENDS_DATE: 'Tulis dulu tanggalnya di baris bawahnya.',
+  LENDS_DATE: 'Sebelum dihapus, tulis tanggalnya di baris bawahnya.',
 } as const
 
 type OldBookProblem = keyof typeof oldBookProblemMessages
