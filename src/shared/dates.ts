@@ -33,6 +33,19 @@ export const monthAbbreviations = [
   'Des',
 ]
 
+/** As people write them in their lists, in small letters. */
+export const writtenMonths: readonly string[] = [
+  ...monthNames,
+  'Pebruari',
+  'Nopember',
+  'Sept',
+  'Ags',
+  'Agt',
+  'Agst',
+]
+  .flatMap(name => [name, name.slice(0, 3)])
+  .map(name => name.toLowerCase())
+
 /** Monday first. */
 export const dayNames = ['Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu', 'Minggu']
 

@@ -1,7 +1,7 @@
 import { collectingCellErrors, ImportCellError } from '../../documents/imports/cell-error'
 import { parseImportMoney } from '../../documents/imports/number-cells'
 import { parseImportDate } from '../../documents/imports/text-cells'
-import { writtenWeekdays } from '../../shared/date-words'
+import { dayNames } from '../../shared/dates'
 
 /*
  * The cells of the member import and of the old cash book. These readers give nothing for what they can't read:
@@ -32,7 +32,7 @@ const monthOfName = (name: string): number =>
 
 const isSerial = (text: string, numeric: boolean): boolean => numeric && /^\d{1,5}$/.test(text)
 
-const weekday = new RegExp(`^(${writtenWeekdays.join('|')})[\\s,/]+`, 'i')
+const weekday = new RegExp(`^(${[...dayNames, "Jum'at", 'Ahad'].join('|')})[\\s,/]+`, 'i')
 
 /** Also "5/7/26", "5-Jul-26", "Minggu, 5 Juli 2026". */
 export function parseDuesImportDate(cell: string, numeric: boolean): string | undefined {

@@ -1,4 +1,4 @@
-import { writtenMonths } from '../../shared/date-words'
+import { writtenMonths } from '../../shared/dates'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'

@@ -11,8 +11,9 @@ import type { TabularRow } from '../../../documents/tabular-row'
 import { columnLetters } from '../../../documents/xlsx-writer'
 import { monthNames } from '../../../shared/dates'
 import { compareByCodeUnits } from '../../../shared/text'
-import { parseDuesImportDate, parseDuesImportMoney } from '../../ledger/import-cells'
+import { parseDuesImportDate } from '../../ledger/import-cells'
 import { type ColumnIndex, findBookColumns, oldBookColumnAliases, oldBookTitles } from './old-book-columns'
+import { parseBookMoney } from './old-book-rows'
 
 /*
  * A book is imported once, and what was read wrongly stays wrong. So a file that may mean two things is refused, and
@@ -62,7 +63,7 @@ function severalColumns(table: ImportTable, columnIndex: ColumnIndex): string | 
   return undefined
 }
 
-const amountIn = (cell: string): number => parseDuesImportMoney(cell) ?? Number.NaN
+const amountIn = (cell: string): number => parseBookMoney(cell) ?? Number.NaN
 
 const moneyTitles = oldBookColumnAliases
   .filter(({ key }) => key === 'masuk' || key === 'keluar')
@@ -95,14 +96,15 @@ function swappedColumns({ headers, rows }: ImportTable, columnIndex: ColumnIndex
 }
 
 /** Whoever mended only the days that can't be read would leave 7 May where 5 July was meant, and the other way round. */
-function monthsFirst({ rows }: ImportTable, columnIndex: ColumnIndex): string | undefined {
+function monthsFirst({ rows, sourceKind }: ImportTable, columnIndex: ColumnIndex): string | undefined {
   for (const row of rows) {
     const [date, month, day, year] =
       /^(0?\d|1[0-2])[/.-](1[3-9]|2\d|3[01])[/.-](\d{4}|\d{2})$/.exec(
         importCellText({ row, columnIndex }, 'tanggal'),
       ) ?? []
-    if (date)
-      return `Tanggal ${date} menaruh bulan di depan. Tulis semua tanggal dengan hari di depan, seperti ${day}/${month}/${year}.`
+    if (!date) continue
+    const advice = sourceKind === 'csv' ? 'Simpan filenya sebagai .xlsx, atau tulis' : 'Tulis'
+    return `Tanggal ${date} menaruh bulan di depan. ${advice} semua tanggal dengan hari di depan, seperti ${day}/${month}/${year}.`
   }
   return undefined
 }

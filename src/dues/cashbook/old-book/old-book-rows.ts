@@ -56,6 +56,10 @@ export interface ReadRow extends WrittenRow {
   isAllWords: boolean
 }
 
+/** A CSV file of an American spreadsheet has "500,000": no book has thousandths of a rupiah. */
+export const parseBookMoney = (cell: string): number | undefined =>
+  parseDuesImportMoney(cell.trim().replace(/^(\D*\d{1,3}),(\d{3})$/, '$1.$2'))
+
 export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): ReadRow {
   const read = (key: string) => importCellText(cells, key)
   const texts = cells.row.cells.map(cell => cell.trim())
@@ -63,7 +67,7 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
   const name = read('keterangan') || (texts.find(text => rowKindOf(text) !== 'entry') ?? '')
   const day = read('tanggal')
   const writtenDate = day !== name && /[\p{L}\d]/u.test(day) ? day : '' // not the marks that repeat the day above
-  const amounts = [read('masuk'), read('keluar')].map(parseDuesImportMoney)
+  const amounts = [read('masuk'), read('keluar')].map(parseBookMoney)
   const [moneyIn = 0, moneyOut = 0] = amounts
   return {
     rowNumber: cells.row.rowNumber,

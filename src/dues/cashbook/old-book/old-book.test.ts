@@ -159,6 +159,7 @@ test.each<[string, string[], number | string]>([
     ],
     '4 5 6',
   ],
+  ['amounts of an American spreadsheet', ['5/7/2026;Iuran;1,500,000', '6/7/2026;Air;;Rp 500,000'], 1_000_000],
   [
     'sums alone',
     ['1/7/2026;Saldo awal;1000', '31/7/2026;Jumlah pemasukan;500', '31/7/2026;Jumlah pengeluaran;;300'],

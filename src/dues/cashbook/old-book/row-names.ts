@@ -1,4 +1,4 @@
-import { writtenMonths } from '../../../shared/date-words'
+import { writtenMonths } from '../../../shared/dates'
 
 /** What a row calls itself; only the other rows tell whether it is right. */
 export type RowKind = 'entry' | 'balance' | 'sum'
