@@ -16,28 +16,20 @@ export function rowKindOf(name: string): RowKind {
   return sumName.test(name) ? 'sum' : 'entry'
 }
 
-const commonWords = [
-  ...'jumlah jml total uang kas semua seluruh seluruhnya keseluruhan'.split(' '),
-  ...'akhir lalu kemarin sebelumnya ini per sampai sd s d dengan sekarang tgl tanggal bulan bln tahun hal halaman'.split(
-    ' ',
-  ),
+const usualWords = new Set([
+  ...'jumlah jml total sub grand saldo sisa uang kas bank tunai rekening rt rw'.split(' '),
+  ...'awal akhir lalu kemarin sebelumnya ini per sampai s d sd dengan sekarang dan'.split(' '),
+  ...'tgl tanggal minggu pekan bulan bln tahun hal halaman dipindahkan'.split(' '),
+  ...'masuk keluar pemasukan pengeluaran penerimaan debet debit kredit'.split(' '),
+  ...'semua seluruh seluruhnya keseluruhan'.split(' '),
   ...writtenMonths,
-]
-const balanceWords = new Set([...commonWords, ...'sisa bank tunai rekening rt rw'.split(' ')])
-const sumWords = new Set([
-  ...commonWords,
-  ...'sub grand pemasukan penerimaan pengeluaran masuk keluar debet debit kredit dan dipindahkan'.split(' '),
 ])
 
-const hasOnly = (words: ReadonlySet<string>, name: string): boolean =>
-  name
-    .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .every(word => /^\d*$/.test(word) || words.has(word))
-
-/** "Sisa kas panitia" may be money that came in. */
-export const saysOnlyBalance = (name: string): boolean =>
-  /^((jumlah|total) )?saldo|^pindahan/i.test(name) || hasOnly(balanceWords, name)
-
-/** "Total iuran" may be money that came in. */
-export const saysOnlySum = (name: string): boolean => name !== '' && hasOnly(sumWords, name)
+/** A balance or a sum and nothing else: "Sisa kas panitia" and "Total iuran" may be money that came in. */
+export const isUsualName = (name: string): boolean =>
+  name !== '' &&
+  (/^((jumlah|total) )?saldo|^pindahan/i.test(name) ||
+    name
+      .toLowerCase()
+      .split(/[^a-z0-9]+/)
+      .every(word => /^\d*$/.test(word) || usualWords.has(word)))

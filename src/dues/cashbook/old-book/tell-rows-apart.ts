@@ -1,5 +1,5 @@
 import { compareByCodeUnits } from '../../../shared/text'
-import { isOpeningName, type RowKind, rowKindOf, saysOnlyBalance, saysOnlySum } from './row-names'
+import { isOpeningName, isUsualName, type RowKind, rowKindOf } from './row-names'
 
 /*
  * Books carry their balance from month to month, and add up their columns. Whoever wrote them put all of that between
@@ -51,6 +51,7 @@ function beginsWithNewest(rows: readonly WrittenRow[]): boolean {
 
 const monthOf = ({ date = '' }: WrittenRow): string => date.slice(0, 7)
 
+/** A sum stands below what it adds up. */
 function withoutSums(oldestFirst: readonly BookRow[]): BookRow[] {
   const hasEntries = oldestFirst.some(({ kind }) => kind === 'entry') // or else a sum for each month
   const counted: BookRow[] = []
@@ -58,14 +59,14 @@ function withoutSums(oldestFirst: readonly BookRow[]): BookRow[] {
     const isSum =
       row.kind === 'sum' &&
       (row.moneyIn > 0 === row.moneyOut > 0 || // an entry has money on one side
-        (hasEntries && saysOnlySum(row.name)) ||
+        (hasEntries && isUsualName(row.name)) ||
         isSumOfLast(counted, row))
     if (!isSum) counted.push(row)
   }
   return counted
 }
 
-/** "Total iuran" below the houses that paid; with what the book held before, or without. */
+/** Of the rows right above: "Total iuran" below the houses that paid. What the book held before may be in it. */
 function isSumOfLast(rows: readonly BookRow[], sum: BookRow): boolean {
   const side = sum.moneyIn > 0 ? 'moneyIn' : 'moneyOut'
   let left = sum[side]
@@ -75,7 +76,7 @@ function isSumOfLast(rows: readonly BookRow[], sum: BookRow): boolean {
     if (row[side] === 0 || (row.kind === 'balance' && row[side] !== left)) continue
     left -= row[side]
     summands++
-    // Each month may have one such row, and the same amount again.
+    // Where each month has just one "Total iuran", two may have the same amount.
     if (left === 0) return summands > 1 || !sum.date || monthOf(sum) === monthOf(row)
   }
   return false
@@ -96,7 +97,7 @@ function findBalances(oldestFirst: readonly BookRow[]): Map<BookRow, RowMeaning>
       ? !entries.some(entry => entry.fundId === fundId && entry.date && entry.date < date)
       : !begun.has(fundId)
     if (isBeforeEntries || (row.isOnTop && isOpeningName(name))) return 'OPENING'
-    return saysOnlyBalance(name) ? 'ODD_BALANCE' : undefined
+    return isUsualName(name) ? 'ODD_BALANCE' : undefined
   }
   for (const row of oldestFirst) {
     const meaning = row.kind === 'balance' ? meaningOf(row) : undefined
