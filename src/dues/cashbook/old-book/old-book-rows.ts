@@ -1,7 +1,12 @@
 import { cellIsNumeric, type FieldRow, importCellText } from '../../../documents/imports/row-readers'
 import { collapseSpaces } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
-import { findImportFund, parseDuesImportDate, parseDuesImportMoney } from '../../ledger/import-cells'
+import {
+  findImportFund,
+  parseDuesImportDate,
+  parseDuesImportMoney,
+  parseDuesImportMonth,
+} from '../../ledger/import-cells'
 import { rowKindOf } from './row-names'
 import type { RowMeaning, WrittenRow } from './tell-rows-apart'
 
@@ -90,19 +95,28 @@ export const isPrepared = ({ name, moneyIn, moneyOut, areAmountsReadable }: Read
 /** The name of a month above its entries, signatures below them. */
 export const isHeading = ({ date, isAllWords }: ReadRow): boolean => !date && isAllWords
 
-/** Many books write a day only once, above all of its entries. Below a heading or a sum it may be another day. */
+/**
+ * Many books write a day only once, above all of its entries, and some a month: "Juli 2026", and "5" below it. Below
+ * another heading or a sum it may be another day.
+ */
 export function lendDates(rows: readonly ReadRow[]): ReadRow[] {
+  let month: string | undefined
   let above: string | undefined
   const dated = rows.map(row => {
     const isEntry = row.name !== '' && rowKindOf(row.name) === 'entry' && !isHeading(row)
-    if (row.writtenDate || !(isEntry || isPrepared(row))) above = row.date
-    return isEntry ? { ...row, date: above } : row
+    if (isHeading(row)) month = parseDuesImportMonth(row.writtenDate || row.name, false)
+    const date = row.date ?? dayInMonth(month, row.writtenDate)
+    if (row.writtenDate || !(isEntry || isPrepared(row))) above = date
+    return { ...row, date: isEntry ? above : date }
   })
   return dated.map((row, index) => ({
     ...row,
     lendsDate: hasLentDate(dated[index + 1]) && !hasLentDate(row),
   }))
 }
+
+const dayInMonth = (month: string | undefined, day: string): string | undefined =>
+  month && /^\d{1,2}$/.test(day) ? parseDuesImportDate(`${month}-${day}`, false) : undefined
 
 export const hasLentDate = (row: ReadRow | undefined): boolean =>
   row !== undefined && row.writtenDate === '' && row.date !== undefined

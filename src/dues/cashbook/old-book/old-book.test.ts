@@ -245,6 +245,20 @@ test.each<[string, string[], number | string]>([
     '7',
   ],
   [
+    'a month above its days',
+    [
+      'JULI 2026',
+      '5;Iuran;200',
+      ';Air;;50',
+      '31;Parkir;30',
+      ';Agustus 2026',
+      '1;Saldo Juli;180',
+      '2;Iuran;200',
+      '32;Air;5',
+    ],
+    '7 9',
+  ],
+  [
     'sums without a name',
     ['5/7/2026;Iuran;200', ';Air;;50', ';;200;50', '5/8/2026;Iuran;200', '6/8/2026;Parkir;30', ';;230'],
     '4 7',

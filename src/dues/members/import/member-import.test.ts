@@ -249,6 +249,11 @@ test.each<[string, string[], string]>([
     ['No;Nama;HP', '1;RT 01;', '2;RT 02;', ';Lansia;', ';Ani;0812345678'],
     'RT 01, RT 02, ?, Ani',
   ],
+  [
+    "a phone's contacts",
+    ['First Name;Middle Name;Last Name;Phone 1 - Value', 'Budi;;Santoso;0812345678', 'Ani;;;'],
+    'Budi Santoso, Ani',
+  ],
   ['free places', ['No;Nama;HP', '1;Budi;-', '2;-;-', '3;Kosong;'], 'Budi, ?'],
 ])('persons in a list with %s', async (_, lines, persons) => {
   const { context } = await inOctober({ kind: 'KOMUNITAS' })
