@@ -61,8 +61,7 @@ function readBook(
   )
   const previous = requirePreviousPeriodClosed(earlier[0], period)
   if (previous) {
-    const told = earlier.flatMap(({ snapshot }) => snapshot?.ids ?? [])
-    const entries = listCashBookEntries(db, { last }, told)
+    const entries = listCashBookEntries(db, { last }, toldUpTo(earlier))
     return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
   }
   const dayBefore = addDaysToKey(first, -1)
@@ -71,6 +70,23 @@ function readBook(
     entries: listEntriesOf(db, period),
     readOpeningIds: () => listCashBookEntries(db, { last: dayBefore }).map(({ id }) => id),
   }
+}
+
+/**
+ * The entries that the latest report and those before it have told. What was closed only after it, though it is of an
+ * earlier period, may tell money that is missing in it.
+ */
+function toldUpTo(latestFirst: readonly VivovClosing[]): string[] {
+  const reports = latestFirst.flatMap(({ snapshot }) => snapshot ?? [])
+  const first = reports.findIndex(opensFromTheBook)
+  return reports.slice(0, first < 0 ? undefined : first + 1).flatMap(({ ids }) => ids)
+}
+
+/** Such a report also names the entries of its opening balances, which it doesn't tell one by one. */
+function opensFromTheBook({ ids, in: moneyIn, out, moves, transfers, diff }: ClosingSnapshot): boolean {
+  const received = moneyIn.groups.reduce((sum, { count }) => sum + count, 0)
+  const told = received + out.items.length + moves.length + transfers.length + (diff?.accounts.length ?? 0)
+  return ids.length > told
 }
 
 /** Once a group has begun to close its books it skips no period. Answers the report before this one, if any is. */
