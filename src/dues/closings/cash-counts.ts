@@ -61,7 +61,7 @@ function isRecordedSince(db: AppDatabase, accountId: string, at: string, differe
   return reached.some(sum => reached.includes(sum + difference))
 }
 
-const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
+export const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
   closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
 
 /** What a count differs by, and what the closing notes of it. */

@@ -4,12 +4,12 @@ import { actIds, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { groupZoneNoonTimestamp } from '../../group/days'
 import { newInvalidError } from '../../shared/errors'
-import { periodLabel } from '../../shared/periods'
+import { periodDateRange, periodLabel } from '../../shared/periods'
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
-import { measureCount } from './cash-counts'
-import { type ClosingWork, latestPublishedPeriod, vivovClosingId } from './closings'
+import { balanceAtEnd, measureCount } from './cash-counts'
+import { type ClosingWork, closingIsLocked, listVivovClosings, vivovClosingId } from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
 
 /** What the count differs by, as the cash book will show it once the report is published. */
@@ -32,7 +32,6 @@ export function closingDifferenceEntries(
   }))
 }
 
-/** Only the closing's own: a report also tells what other closings found in its period, and they have booked that. */
 export function bookCountedDifferences(
   context: ServiceContext,
   report: ClosingSnapshot,
@@ -40,26 +39,34 @@ export function bookCountedDifferences(
 ): void {
   const { db } = context
   const closingId = vivovClosingId(db, report.period)
-  const prefix = differenceEntryId(closingId, '')
-  const own = report.diff?.accounts.filter(({ id }) => id.startsWith(prefix)) ?? []
-  if (own.length > 0) refuseBehindLaterReport(db, report)
   const at = groupZoneNoonTimestamp(db, report.to)
-  for (const { id, amount } of own)
-    recordClosingCashDifference(context, {
-      closingId,
-      accountId: id.slice(prefix.length),
-      amount,
-      at,
-      reason,
-    })
+  for (const difference of ownDifferences(db, report))
+    recordClosingCashDifference(context, { ...difference, closingId, at, reason })
 }
 
-/** The later report began from the books as they were: the difference would be missing in it for ever. */
-function refuseBehindLaterReport(db: AppDatabase, { period, kind }: ClosingSnapshot): void {
-  const latest = latestPublishedPeriod(db, kind)
-  if (latest && latest > period)
+/** Only the closing's own: a report also tells what other closings found in its period, and they have booked that. */
+function ownDifferences(db: AppDatabase, { period, diff }: ClosingSnapshot) {
+  const prefix = differenceEntryId(vivovClosingId(db, period), '')
+  const own = diff?.accounts.filter(({ id }) => id.startsWith(prefix)) ?? []
+  return own.map(({ id, amount }) => ({ accountId: id.slice(prefix.length), amount }))
+}
+
+/** Before a report is stored: another may have been made since its period ended, or since it was sent. */
+export function refuseBesideOtherReports(db: AppDatabase, report: ClosingSnapshot): void {
+  const { period, kind, to, opening } = report
+  const later = listVivovClosings(db).find(
+    other => other.period !== period && closingIsLocked(other) && periodDateRange(other.period).last >= to,
+  )
+  // That one was made from the books as they were: the difference would be missing in it for ever.
+  if (later && ownDifferences(db, report).length > 0)
     throw newInvalidError(
-      `Laporan ${periodLabel(latest)} sudah terbit. Catat selisih kas di laporan berikutnya.`,
+      `Laporan ${periodLabel(later.period)} sudah dibuat. Kosongkan "Saldo nyata" di sini, dan catat selisih kas di laporan berikutnya.`,
+    )
+  const published = listVivovClosings(db, { kind, publishedOnly: true })
+  const before = published.find(other => other.period < period)?.snapshot
+  if (before && opening.accounts.some(({ id, amount }) => amount !== balanceAtEnd(before, id)))
+    throw newInvalidError(
+      `Laporan ${before.label} terbit sesudah laporan ini dikirim. Ketuk "Minta perbaiki", lalu kirim lagi.`,
     )
 }
 

@@ -156,12 +156,29 @@ test('a saved count that was cleared on the screen books nothing', () => {
   expect(booked()).toEqual([])
 })
 
-test('no difference is booked behind a report that is out already', () => {
+test('no difference is booked behind a report that is out already, nor sent to the chair', () => {
   moveClock('2024-06-02')
   publishClosing(g.treasurer, '2024-05', skipping)
-  expect(() => publishClosing(g.treasurer, APRIL, { count: g.shortCount, ...skipping })).toThrow(
-    'Laporan Mei 2024 sudah terbit',
-  )
+  for (const period of [APRIL, '2024-W19'])
+    for (const step of [sendClosingForReview, publishClosing])
+      expect(() => step(g.treasurer, period, { ...g.shortCount, count: g.shortCount, ...skipping })).toThrow(
+        'Laporan Mei 2024 sudah dibuat',
+      )
+})
+
+test('a checked report is given back when the one before it came out meanwhile, and none of its money is lost', () => {
+  moveClock('2024-06-02')
+  publishClosing(g.treasurer, '2024-05', skipping)
+  sendClosingForReview(g.treasurer, APRIL)
+  checkClosingReport(g.chair, APRIL)
+  moveClock('2024-03-20')
+  g.earn(1000)
+  moveClock('2024-07-02')
+  publishClosing(g.treasurer, '2024-03', skipping)
+  expect(() => publishClosing(g.treasurer, APRIL)).toThrow('Laporan Maret 2024 terbit sesudah')
+  requestClosingFix(g.chair, APRIL, 'Susun lagi')
+  publishClosing(g.treasurer, APRIL, skipping)
+  expect(loadClosingReport(g.treasurer, '2024-06').closing.total).toBe(computeVivovBalances(g.db).total)
 })
 
 test.each([

@@ -19,7 +19,7 @@ import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { measureCount } from './cash-counts'
-import { bookCountedDifferences } from './cash-differences'
+import { bookCountedDifferences, refuseBesideOtherReports } from './cash-differences'
 import {
   type ClosingWork,
   closingIsChecked,
@@ -216,16 +216,19 @@ function closingCheckerIdentity(db: AppDatabase, userId: string): { name: string
   return { name: officer?.name ?? user.name, position: `${position} ${communityShortName(db)}`.trim() }
 }
 
-const reportColumns = (
+function reportColumns(
   db: AppDatabase,
   closing: VivovClosing | undefined,
   report: ClosingSnapshot,
   noted: ClosingWork = {},
-) => ({
-  snapshot_json: JSON.stringify(report),
-  text_hash: canonicalJsonSha256(report),
-  ...workColumn(closing, { ...noted, storedBy: activeDeviceCode(db) }),
-})
+) {
+  refuseBesideOtherReports(db, report)
+  return {
+    snapshot_json: JSON.stringify(report),
+    text_hash: canonicalJsonSha256(report),
+    ...workColumn(closing, { ...noted, storedBy: activeDeviceCode(db) }),
+  }
+}
 
 const workColumn = (closing: VivovClosing | undefined, noted: ClosingWork) => ({
   actual_json: JSON.stringify({ ...closing?.work, ...noted }),

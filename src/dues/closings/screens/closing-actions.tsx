@@ -23,9 +23,17 @@ interface ActionProps {
 /** The step that the closing waits for, where this officer can take it. */
 export function nextStep(props: ActionProps) {
   const { stage, canEdit, chairHere, otherApprover, isChairsOffice } = props.closing
-  if (stage === 'sent') return (chairHere || canEdit) && <CheckButtons {...props.closing} />
-  if (stage === 'published' || !canEdit) return undefined
-  if (stage !== 'draft' || !otherApprover) return <PublishButton {...props} />
+  if (stage === 'published' || !(chairHere || canEdit)) return undefined
+  if (stage === 'sent') return <CheckButtons {...props.closing} />
+  if (stage === 'checked')
+    return (
+      <>
+        {canEdit && <PublishButton {...props} />}
+        <GiveBackButton {...props.closing} />
+      </>
+    )
+  if (!canEdit) return undefined
+  if (!otherApprover) return <PublishButton {...props} />
   return !isChairsOffice && <SendButton {...props} />
 }
 
@@ -44,26 +52,16 @@ function SendButton({ closing, count }: ActionProps) {
 }
 
 /** For the chair, on her own phone or beside the treasurer. */
-function CheckButtons({ period, chairHere, reachesChair, asksChairPin }: Closing) {
+function CheckButtons(closing: Closing) {
+  const { period, chairHere, reachesChair, asksChairPin } = closing
   const approve = useAction('closings', 'approve', { done: 'Laporan disetujui' })
-  const giveBack = useAction('closings', 'giveBack', { done: 'Dikembalikan ke Bendahara' })
-  const label = periodLabel(period)
-  const pin = chairHere ? '' : '-pin'
 
   const askAndApprove = () =>
     asksChairPin
-      ? askKetuaApproval(`Ketua memeriksa laporan ${label} dan menyetujuinya.`, chair =>
+      ? askKetuaApproval(`Ketua memeriksa laporan ${periodLabel(period)} dan menyetujuinya.`, chair =>
           approve.attempt(period, chair),
         )
       : approve(period)
-
-  async function askAndGiveBack() {
-    const note = await askReason('Minta perbaiki', 'Kirim', { label: 'Apa yang perlu diperbaiki' })
-    if (!note) return
-    const message = `Ketua meminta laporan ${label} diperbaiki.`
-    if (asksChairPin) await askKetuaApproval(message, chair => giveBack.attempt(period, note, chair), 'Kirim')
-    else await giveBack(period, note)
-  }
   return (
     <>
       {!chairHere && (
@@ -78,20 +76,36 @@ function CheckButtons({ period, chairHere, reachesChair, asksChairPin }: Closing
         icon={<ApprovalIcon />}
         busy={approve.busy}
         onClick={askAndApprove}
-        testId={`close-approve${pin}`}
+        testId={chairHere ? 'close-approve' : 'close-approve-pin'}
       >
         {chairHere ? 'Setujui' : 'Ketua periksa di HP ini'}
       </Button>
-      <Button
-        variant={chairHere ? 'outlined' : 'text'}
-        icon={<ReplyIcon />}
-        busy={giveBack.busy}
-        onClick={askAndGiveBack}
-        testId={`close-fix${pin}`}
-      >
-        Minta perbaiki
-      </Button>
+      <GiveBackButton {...closing} />
     </>
+  )
+}
+
+/** Also after the check: something may have been forgotten, or another report may have come out. */
+function GiveBackButton({ period, chairHere, asksChairPin }: Closing) {
+  const giveBack = useAction('closings', 'giveBack', { done: 'Dikembalikan ke Bendahara' })
+
+  async function askAndGiveBack() {
+    const note = await askReason('Minta perbaiki', 'Kirim', { label: 'Apa yang perlu diperbaiki' })
+    if (!note) return
+    const message = `Ketua meminta laporan ${periodLabel(period)} diperbaiki.`
+    if (asksChairPin) await askKetuaApproval(message, chair => giveBack.attempt(period, note, chair), 'Kirim')
+    else await giveBack(period, note)
+  }
+  return (
+    <Button
+      variant={chairHere ? 'outlined' : 'text'}
+      icon={<ReplyIcon />}
+      busy={giveBack.busy}
+      onClick={askAndGiveBack}
+      testId={chairHere ? 'close-fix' : 'close-fix-pin'}
+    >
+      Minta perbaiki
+    </Button>
   )
 }
 
