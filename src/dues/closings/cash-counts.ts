@@ -8,6 +8,7 @@ import { startOfDay } from '../../group/days'
 import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
 import { addDaysToKey } from '../../shared/dates'
 import { computeVivovBalances } from '../ledger/balances'
+import { openingBalanceOf } from '../ledger/opening-changes'
 import type { ClosingWork, MeasuredAmount } from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
 
@@ -35,16 +36,19 @@ export function accountsToCount(
      * learnt since of the period or of the time of the count, because just that amount lies there now, or because what
      * was forgotten has been recorded.
      */
-    const explainedSince = ({ amount, sum, at }: MeasuredAmount) => ({
-      amount,
-      sums: [
-        sum,
-        ...then,
-        ...sumsOf(accountBalance(db, id, at), at),
-        ...now.filter(one => one === amount),
-        ...(isRecordedSince(db, id, at, amount - sum) ? [amount] : []),
-      ],
-    })
+    const explainedSince = ({ amount, sum, at, opening = openingBalanceOf(db, id) }: MeasuredAmount) => {
+      const found = sum + openingBalanceOf(db, id) - opening
+      return {
+        amount,
+        sums: [
+          found,
+          ...then,
+          ...sumsOf(accountBalance(db, id, at), at),
+          ...now.filter(one => one === amount),
+          ...(isRecordedSince(db, id, at, amount - found) ? [amount] : []),
+        ],
+      }
+    }
     const before = measured[id]
     return { id, name, sums: [...then, ...now], saved: before && explainedSince(before) }
   })
@@ -76,7 +80,8 @@ export function measureCount(
   const measured = Object.entries(counted).map(([id, amount]): [string, MeasuredAmount] => {
     const diff = differences.find(line => line.id === id)?.diff ?? 0
     const before = work?.measured?.[id]
-    return [id, { amount, sum: amount - diff, at: before?.amount === amount ? before.at : now }]
+    const at = before?.amount === amount ? before.at : now
+    return [id, { amount, sum: amount - diff, at, opening: openingBalanceOf(context.db, id) }]
   })
   return { differences, measured: Object.fromEntries(measured) }
 }

@@ -8,6 +8,7 @@ import { countedDifferences } from '../../shared/cash-count'
 import { moveClock } from '../../testing/group'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
+import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { loadClosingPage } from './answers/closing-page'
 import {
   checkClosingReport,
@@ -143,6 +144,12 @@ test('a count that held money of May is explained by what arrives of April, and 
   requestClosingFix(g.chair, APRIL, 'Catatan kurang')
   g.earn(50_000)
   expect(announced()).toBe(0)
+})
+
+test('a saved count goes by the opening balance that holds now', () => {
+  save(650_000)
+  saveOpeningBalances(g.context, { [g.cash]: 400_000, [g.bank]: 0 }, { [g.general]: 400_000 })
+  expect(announced()).toBe(100_000)
 })
 
 test('what a collector took in April and still carries is not missing in a count that was right', () => {
