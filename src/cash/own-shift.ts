@@ -52,14 +52,16 @@ export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
 
 /**
  * What the counts of closings found too much in the drawer, or too little: it is booked when their reports are published.
- * Two of them have found the same.
+ * Two of them have found the same. Behind a later report nothing is booked any more.
  */
 const foundByClosings = (db: AppDatabase, drawer: CashAccount): number[] =>
   queryAll<{ amount: number }>(
     db,
     `SELECT m.value ->> 'amount' - m.value ->> 'sum' AS amount
      FROM vivov_closings c, json_each(iif(json_valid(c.actual_json), c.actual_json, '{}'), '$.measured') m
-     WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?`,
+     WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?
+       AND NOT EXISTS (SELECT 1 FROM vivov_closings later WHERE later.location_id = c.location_id AND later.kind = c.kind
+         AND later.period > c.period AND later.status = 'TERBIT' AND later.deleted_at IS NULL)`,
     [drawer.id],
   ).map(({ amount }) => amount)
 

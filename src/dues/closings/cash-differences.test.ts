@@ -182,6 +182,15 @@ test('what was missing when April was counted is missing once, though she closes
   expect(closeOwnShift(g.treasurer, 759_000).cash_diff).toBe(-5000)
 })
 
+test('a count whose month was never closed explains nothing once a later month is out', () => {
+  closeOwnShift(g.treasurer, 650_000)
+  save(645_000)
+  moveClock('2024-06-02')
+  publishClosing(g.treasurer, '2024-05', { count: countOf(645_000), ...skipping })
+  openShift(g.treasurer, 645_000)
+  expect(closeOwnShift(g.treasurer, 640_000).cash_diff).toBe(-5000)
+})
+
 test('the bank shows what lies there today', () => {
   transferBetweenCashAccounts(g.treasurer, {
     fromAccountId: g.cash,
