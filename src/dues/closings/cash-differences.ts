@@ -4,12 +4,19 @@ import { actIds, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { groupZoneNoonTimestamp } from '../../group/days'
 import { newInvalidError } from '../../shared/errors'
-import { periodDateRange, periodLabel } from '../../shared/periods'
+import { periodDateRange, periodLabel, previousPeriodKey } from '../../shared/periods'
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
 import { balanceAtEnd, measureCount } from './cash-counts'
-import { type ClosingWork, closingIsLocked, listVivovClosings, vivovClosingId } from './closings'
+import {
+  type ClosingWork,
+  closingIsLocked,
+  closingIsPublished,
+  listVivovClosings,
+  loadVivovClosing,
+  vivovClosingId,
+} from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
 
 /** What the count differs by, as the cash book will show it once the report is published. */
@@ -53,20 +60,20 @@ function ownDifferences(db: AppDatabase, { period, diff }: ClosingSnapshot) {
 
 /** Before a report is stored: another may have been made since its period ended, or since it was sent. */
 export function refuseBesideOtherReports(db: AppDatabase, report: ClosingSnapshot): void {
-  const { period, kind, to, opening } = report
+  const { period, to, opening } = report
   const later = listVivovClosings(db).find(
     other => other.period !== period && closingIsLocked(other) && periodDateRange(other.period).last >= to,
   )
   // That one was made from the books as they were: the difference would be missing in it for ever.
   if (later && ownDifferences(db, report).length > 0)
     throw newInvalidError(
-      `Laporan ${periodLabel(later.period)} sudah dibuat. Kosongkan "Saldo nyata" di sini, dan catat selisih kas di laporan berikutnya.`,
+      `Laporan ${periodLabel(later.period)} sudah dibuat. Kosongkan "Saldo nyata" di sini (bila sudah dikirim, ketuk "Minta perbaiki" dulu), dan catat selisih kas di laporan berikutnya.`,
     )
-  const published = listVivovClosings(db, { kind, publishedOnly: true })
-  const before = published.find(other => other.period < period)?.snapshot
-  if (before && opening.accounts.some(({ id, amount }) => amount !== balanceAtEnd(before, id)))
+  const before = loadVivovClosing(db, previousPeriodKey(period))
+  const end = before && closingIsPublished(before) ? before.snapshot : undefined
+  if (end && opening.accounts.some(({ id, amount }) => amount !== balanceAtEnd(end, id)))
     throw newInvalidError(
-      `Laporan ${before.label} terbit sesudah laporan ini dikirim. Ketuk "Minta perbaiki", lalu kirim lagi.`,
+      `Laporan ${end.label} terbit sesudah laporan ini dikirim. Ketuk "Minta perbaiki", lalu kirim lagi.`,
     )
 }
 

@@ -55,11 +55,11 @@ function readBook(
   // Both would tell the same difference of the cash.
   const waiting = findWaitingFirstReport(db, periodKindOfKey(period))
   if (waiting && waiting !== period) throw newInvalidError(`Tutup buku ${periodLabel(waiting)} dulu`)
+  const published = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true })
   // A later report names this period's entries too, where it was the group's first.
-  const earlier = listVivovClosings(db, { kind: periodKindOfKey(period), publishedOnly: true }).filter(
-    closing => closing.period < period,
-  )
-  const previous = requirePreviousPeriodClosed(earlier[0], period)
+  const earlier = published.filter(closing => closing.period < period)
+  const isOvertaken = published.some(closing => closing.period > period)
+  const previous = findReportBefore(earlier[0], period, isOvertaken)
   if (previous) {
     const entries = listCashBookEntries(db, { last }, toldUpTo(earlier))
     return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
@@ -89,15 +89,16 @@ function opensFromTheBook({ ids, in: moneyIn, out, moves, transfers, diff }: Clo
   return ids.length > told
 }
 
-/** Once a group has begun to close its books it skips no period. Answers the report before this one, if any is. */
-function requirePreviousPeriodClosed(
+/** Once a group has begun to close its books it skips no period. Those that a later report has overtaken stand alone. */
+function findReportBefore(
   latest: VivovClosing | undefined,
   period: string,
+  isOvertaken: boolean,
 ): ClosingSnapshot | undefined {
   const before = previousPeriodKey(period)
-  if (latest?.snapshot && latest.period !== before)
-    throw newInvalidError(`Tutup buku ${periodLabel(before)} dulu`)
-  return latest?.snapshot
+  if (!latest?.snapshot || latest.period === before) return latest?.snapshot
+  if (isOvertaken) return undefined
+  throw newInvalidError(`Tutup buku ${periodLabel(before)} dulu`)
 }
 
 function snapshotClosingBalances({ closing }: ClosingSnapshot): BookSums {

@@ -114,10 +114,10 @@ test('the purposes of one day stand in the same order every week', async () => {
   ])
 })
 
-test('months that are closed after a later one still tell their money', async () => {
+test('months that are closed after a later one still tell their money, and wait for none between them', async () => {
   const { treasurer } = await aGroupAfterApril()
   moveClock('2024-06-01')
-  for (const month of ['2024-05', '2024-03', APRIL]) publishClosing(treasurer, month, skipping)
+  for (const month of ['2024-05', '2024-02', APRIL]) publishClosing(treasurer, month, skipping)
   expect(loadClosingReport(treasurer, APRIL)).toMatchObject({
     in: { total: 200_000 },
     closing: { total: loadClosingReport(treasurer, '2024-05').opening.total },
