@@ -1,6 +1,6 @@
 import { accountBalance, findLocationDrawer, listChangesSince } from '../../cash/accounts'
 import { sumsInBox } from '../../cash/cash-box'
-import type { AppDatabase } from '../../core/database'
+import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -8,7 +8,6 @@ import { startOfDay } from '../../group/days'
 import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
 import { addDaysToKey } from '../../shared/dates'
 import { computeVivovBalances } from '../ledger/balances'
-import { openingBalanceOf } from '../ledger/opening-changes'
 import type { ClosingWork, MeasuredAmount } from './closings'
 import type { ClosingSnapshot } from './report/snapshot'
 
@@ -36,8 +35,8 @@ export function accountsToCount(
      * learnt since of the period or of the time of the count, because just that amount lies there now, or because what
      * was forgotten has been recorded.
      */
-    const explainedSince = ({ amount, sum, at, opening = openingBalanceOf(db, id) }: MeasuredAmount) => {
-      const found = sum + openingBalanceOf(db, id) - opening
+    const explainedSince = ({ amount, sum, at, beginning = beginningOf(db, id) }: MeasuredAmount) => {
+      const found = sum + beginningOf(db, id) - beginning
       return {
         amount,
         sums: [
@@ -68,6 +67,16 @@ function isRecordedSince(db: AppDatabase, accountId: string, at: string, differe
 export const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
   closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
 
+/** What the account held before the group used the program: until the first report that may change, also by another phone. */
+const beginningOf = (db: AppDatabase, accountId: string): number =>
+  queryOne<{ amount: number }>(
+    db,
+    `SELECT opening_balance + (SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0)
+       FROM account_transactions WHERE ref_type = 'vivov_import' AND account_id = ?1) AS amount
+     FROM cash_accounts WHERE id = ?1`,
+    [accountId],
+  )?.amount ?? 0
+
 /** What a count differs by, and what the closing notes of it. */
 export function measureCount(
   context: ServiceContext,
@@ -81,7 +90,7 @@ export function measureCount(
     const diff = differences.find(line => line.id === id)?.diff ?? 0
     const before = work?.measured?.[id]
     const at = before?.amount === amount ? before.at : now
-    return [id, { amount, sum: amount - diff, at, opening: openingBalanceOf(context.db, id) }]
+    return [id, { amount, sum: amount - diff, at, beginning: beginningOf(context.db, id) }]
   })
   return { differences, measured: Object.fromEntries(measured) }
 }

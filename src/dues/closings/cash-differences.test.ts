@@ -5,9 +5,11 @@ import { closeOwnShift } from '../../cash/shift-close'
 import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
 import { countedDifferences } from '../../shared/cash-count'
+import { aTable } from '../../testing/files'
 import { moveClock } from '../../testing/group'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
+import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { loadClosingPage } from './answers/closing-page'
 import {
@@ -146,10 +148,20 @@ test('a count that held money of May is explained by what arrives of April, and 
   expect(announced()).toBe(0)
 })
 
-test('a saved count goes by the opening balance that holds now', () => {
+test('a saved count goes by the beginning of the books that holds now', () => {
+  const open = (amount: number) =>
+    saveOpeningBalances(g.context, { [g.cash]: amount, [g.bank]: 0 }, { [g.general]: amount })
   save(650_000)
-  saveOpeningBalances(g.context, { [g.cash]: 400_000, [g.bank]: 0 }, { [g.general]: 400_000 })
+  open(400_000)
   expect(announced()).toBe(100_000)
+
+  open(0)
+  const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;', '1/1/2024;Iuran;50000;')
+  importOldCashBook(g.context, oldBook, g.cash)
+  save(300_000)
+  // Another phone had begun the books before.
+  execute(g.db, "DELETE FROM account_transactions WHERE ref_type = 'vivov_import'")
+  expect(announced()).toBe(50_000)
 })
 
 test('what a collector took in April and still carries is not missing in a count that was right', () => {

@@ -49,8 +49,8 @@ export interface MeasuredAmount {
   sum: number
   /** When it was counted. */
   at: string
-  /** The account's opening balance by which the books named that sum: it may still be corrected. */
-  opening?: number
+  /** With what the account had begun by the books that named that sum. */
+  beginning?: number
 }
 
 export const closingIsChecked = ({ status }: VivovClosing): boolean => status === 'DIPERIKSA'
