@@ -47,5 +47,18 @@ function unheardChanges(db: AppDatabase): OpeningChange[] {
   )
 }
 
+const TAKEN_BACK = 'vivov_beginning_taken_back'
+
+/** By location, the period of the report for which this phone's beginning of the books was taken back. */
+const takenBack = (db: AppDatabase): Record<string, string> =>
+  parseJsonObject<Record<string, string>>(getMeta(db, TAKEN_BACK)) ?? {}
+
+/** So that whoever typed it can be told that it counts no more. */
+export const noteBeginningTakenBack = (db: AppDatabase, locationId: string, period: string): void =>
+  putMeta(db, TAKEN_BACK, JSON.stringify({ ...takenBack(db), [locationId]: period }))
+
+export const beginningTakenBackAt = (db: AppDatabase, locationId: string): string | undefined =>
+  takenBack(db)[locationId]
+
 const saveChanges = (db: AppDatabase, changes: readonly OpeningChange[]): void =>
   putMeta(db, CHANGES, JSON.stringify(changes))

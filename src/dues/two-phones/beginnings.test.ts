@@ -6,6 +6,7 @@ import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { createArisanGroup, switchGroupLocation } from '../arisan/arisan-group'
+import { beginningIsTakenBack } from '../cashbook/answers/cash-tab'
 import { saveCashAccount } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
@@ -88,6 +89,19 @@ test.each<[string, Act, Act]>([
     expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
   },
 )
+
+test('whoever entered what the group held is told that it counts no more, until the next report is out', async () => {
+  const { a, b } = await twoOfflinePhones()
+  publish(JANUARY)(a.context)
+  type(HELD)(b.context)
+  const told = () => [a, b].map(({ db }) => beginningIsTakenBack(db))
+  expect(told()).toEqual([false, false])
+  await together(a, b)
+  expect(told()).toEqual([false, true])
+  publish(FEBRUARY)(a.context)
+  await together(a, b)
+  expect(told()).toEqual([false, false])
+})
 
 const closeJanuary = publish(JANUARY)
 const checkJanuary: Act = phone => {

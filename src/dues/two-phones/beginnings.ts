@@ -5,7 +5,12 @@ import { activeDeviceCode, heardUntil } from '../../core/sync-settings'
 import { parseJsonObject } from '../../shared/json'
 import { dropFromOutbox } from '../../sync/pages/rows'
 import type { ClosingWork } from '../closings/closings'
-import { heardOpeningOf, noteHeardOpening, openingBalanceOf } from '../ledger/opening-changes'
+import {
+  heardOpeningOf,
+  noteBeginningTakenBack,
+  noteHeardOpening,
+  openingBalanceOf,
+} from '../ledger/opening-changes'
 import { withdraw, withdrawEntries } from './withdrawals'
 
 /*
@@ -28,7 +33,7 @@ export function yieldToOpeningBalance(
   if (amount !== openingBalanceOf(db, accountId)) recallReports(db, isSameBook)
   // What two phones typed is merged, but an old book tells of the same money.
   const hasOldBook = listUnheardShares(db, isSameBook).some(share => share.fee_code === 'IMPOR')
-  if (amount !== 0 && hasOldBook) takeBeginningBack(db, isSameBook)
+  if (amount !== 0 && hasOldBook) takeBeginningBack(db, location_id)
 }
 
 /** The fund's share in typed opening balances, or an entry of an old cash book. */
@@ -40,7 +45,7 @@ export function yieldToOpeningShare(db: AppDatabase, id: string, pulled: Pulled<
   if (!fund) return
   const isSameBook = isBookOf(db, fund.location_id)
   recallReports(db, isSameBook)
-  if (fee_code === 'IMPOR') takeBeginningBack(db, isSameBook)
+  if (fee_code === 'IMPOR') takeBeginningBack(db, fund.location_id)
 }
 
 /** One that was sent to the chair counts too: it is published as it was sent. */
@@ -52,7 +57,7 @@ export function yieldToReport(db: AppDatabase, id: string, pulled: Pulled<'vivov
   const isKnown = mine?.snapshot_json != null && (!isOwn || mine.text_hash === pulled.text_hash)
   if (isOwn) withdrawDifferences(db, id)
   dropFromOutbox(db, 'vivov_closings', id)
-  takeBeginningBack(db, isSameBook)
+  takeBeginningBack(db, pulled.location_id, pulled.period)
   if (!isKnown) recallReports(db, report => report.id !== id && isSameBook(report))
 }
 
@@ -65,8 +70,12 @@ function isBookOf(db: AppDatabase, location: string | null | undefined): OfBook 
   return row => (row.location_id ?? main) === (location ?? main)
 }
 
-function takeBeginningBack(db: AppDatabase, isSameBook: OfBook): void {
-  for (const { id } of listUnheardShares(db, isSameBook)) {
+/** The period is that of the report for which it goes. */
+function takeBeginningBack(db: AppDatabase, location: string | null | undefined, period = ''): void {
+  const isSameBook = isBookOf(db, location)
+  const shares = listUnheardShares(db, isSameBook)
+  if (shares.length > 0) noteBeginningTakenBack(db, location ?? findDefaultLocationId(db) ?? '', period)
+  for (const { id } of shares) {
     withdrawEntries(db, ['vivov_import'], id)
     withdraw(db, 'vivov_cash_links', 'id = ?', id)
   }

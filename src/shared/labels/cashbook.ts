@@ -52,6 +52,9 @@ export const m5Texts = {
   boxTwoPeople: 'Kotak amal dihitung dua orang: penghitung dan saksi.',
   boxLocked:
     'Hitungan kotak amal tidak bisa diubah sesudah disimpan. Bila salah, catat koreksi dengan alasan.',
+  beginningTakenBackShort: 'Uang awal dari HP ini tidak dipakai. Ketuk untuk melihat.',
+  beginningTakenBack:
+    'Uang awal yang dicatat di HP ini tidak dipakai, karena HP lain lebih dulu mencatat uang awal atau laporan. Cocokkan saldo kas dengan uang yang ada. Bila berbeda, isi saldo nyata saat tutup buku berikutnya.',
   closeOtherDevice: 'Laporan diterbitkan di HP lain. Isi di bawah adalah laporan yang terbit.',
 } as const
 

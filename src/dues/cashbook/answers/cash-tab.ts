@@ -1,4 +1,5 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { startOfDay } from '../../../group/days'
 import { currentGroupKind, inTheseBooks } from '../../../group/group-kind'
@@ -14,11 +15,13 @@ import {
   previousPeriodKey,
 } from '../../../shared/periods'
 import { compareByCodeUnits } from '../../../shared/text'
+import { closingNews } from '../../closings/answers/closing-state'
 import { findWaitingFirstReport, latestPublishedPeriod } from '../../closings/closings'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { onTheseAccounts } from '../../ledger/funds'
+import { beginningTakenBackAt } from '../../ledger/opening-changes'
 import { listExpensesAwaitingApproval } from '../expense-records'
 import { oldBookImportBlock } from '../old-book/import-old-book'
 import { hasPublishedClosing } from '../opening-balances'
@@ -36,7 +39,8 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
     balances,
     /** Of funds and accounts, for the entries that name both sides. */
     names: Object.fromEntries([...balances.funds, ...balances.accounts].map(({ id, name }) => [id, name])),
-    closingDue: nextClosingDue(context),
+    ...loadClosingDue(context),
+    beginningIsTakenBack: beginningIsTakenBack(db),
     waitingExpenses: listExpensesAwaitingApproval(db),
     entries,
     moneyIn: sumOfKind(entries, 'IN'),
@@ -48,6 +52,12 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
   }
 }
 
+/** Told until the next report, as its count brings in what the books lack. */
+export function beginningIsTakenBack(db: AppDatabase): boolean {
+  const period = beginningTakenBackAt(db, requireStoreLocationId(db))
+  return period !== undefined && (latestPublishedPeriod(db, closingPeriodKind(db)) ?? '') <= period
+}
+
 /** The newest first, also within a day: whoever has just recorded money looks for it at the top. */
 const cashBookMonthEntries = (db: AppDatabase, month: string): CashBookEntry[] =>
   listCashBookEntries(db, periodDateRange(month))
@@ -56,6 +66,11 @@ const cashBookMonthEntries = (db: AppDatabase, month: string): CashBookEntry[] =
 
 const sumOfKind = (entries: readonly CashBookEntry[], kind: 'IN' | 'OUT'): number =>
   entries.reduce((sum, entry) => (entry.kind === kind ? sum + entry.amount : sum), 0)
+
+export function loadClosingDue(context: ServiceContext) {
+  const closingDue = nextClosingDue(context)
+  return { closingDue, closingNews: closingDue && closingNews(context.db, closingDue) }
+}
 
 /** The period whose books should be closed now, if one should: none that was over before they began. */
 export function nextClosingDue(context: ServiceContext): string | undefined {

@@ -1,6 +1,7 @@
 import BankIcon from 'icon:account_balance'
 import AddIcon from 'icon:add'
 import ReportsIcon from 'icon:bar_chart'
+import DevicesIcon from 'icon:devices'
 import OpeningIcon from 'icon:flag'
 import ApprovalIcon from 'icon:how_to_reg'
 import ClosingIcon from 'icon:lock_clock'
@@ -16,10 +17,12 @@ import { Heading } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { FoldedFigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
+import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowGroup } from '../../../page/rows/row-group'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries'
 import { push } from '../../../page/stack/stack'
+import { m5Texts } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import { periodLabel } from '../../../shared/periods'
 import { CashReportScreen } from '../../closings/screens/cash-report-screen'
@@ -45,7 +48,12 @@ export function CashTab() {
       {cash ? (
         <>
           <Balances {...cash.balances} />
-          {cash.closingDue && <ClosingDue period={cash.closingDue} />}
+          {cash.beginningIsTakenBack && (
+            <NoticeCard tone="error" icon={<DevicesIcon />} testId="cash-beginning-taken-back">
+              {m5Texts.beginningTakenBack}
+            </NoticeCard>
+          )}
+          {cash.closingDue && <ClosingDue period={cash.closingDue} news={cash.closingNews} />}
           {cash.waitingExpenses.length > 0 && <WaitingExpenses expenses={cash.waitingExpenses} />}
           <Menu cash={cash} />
           <CashBookMonth cash={cash} onMonth={setMonth} />
@@ -80,12 +88,14 @@ const BalanceRow = ({ balance, ...row }: { label: string; balance: number; testI
   <LabelValueRow {...row} value={formatRupiah(balance)} tone={balance < 0 ? 'error' : undefined} />
 )
 
-const ClosingDue = ({ period }: { period: string }) => (
+const ClosingDue = ({ period, news }: { period: string; news: string | undefined }) => (
   <RowGroup urgent>
     <ListRow
       icon={<ClosingIcon />}
       title={`Tutup buku ${periodLabel(period)}`}
       titleTone="strong"
+      detail={news}
+      wholeDetail
       onClick={() => openClosing(period)}
       testId="cash-close-due"
     />

@@ -1,5 +1,7 @@
+import type { AppDatabase } from '../../../core/database'
 import { AppError } from '../../../shared/errors'
-import { closingIsSentForReview, type VivovClosing } from '../closings'
+import { closingWords } from '../../../shared/labels/closings'
+import { closingIsSentForReview, loadVivovClosing, type VivovClosing } from '../closings'
 import { shortFingerprint } from '../fingerprint'
 
 export type ClosingStage = 'draft' | 'sent' | 'checked' | 'published'
@@ -14,6 +16,15 @@ function stageOf(closing: VivovClosing | undefined): ClosingStage {
   if (closing?.status === 'TERBIT') return 'published'
   if (closing?.status === 'DIPERIKSA') return 'checked'
   return closing && closingIsSentForReview(closing) ? 'sent' : 'draft'
+}
+
+/** What a card that leads to the closing says of it: nothing while nobody but the treasurer has to do with it. */
+export function closingNews(db: AppDatabase, period: string): string | undefined {
+  const closing = loadVivovClosing(db, period)
+  const stage = stageOf(closing)
+  if (stage === 'sent' || stage === 'checked') return closingWords[stage]
+  if (closing?.work.isRecalled) return closingWords.isRecalled
+  return closing?.work.fixNote ? closingWords.fixWanted : undefined
 }
 
 /** Why there is no report stands in its place, and the rest of the page stays. */

@@ -61,8 +61,8 @@ function ClosingScreen({ period }: { period: string }) {
 function Status({ stage, fingerprint, publishedElsewhere, isRecalled, shown }: Page) {
   const texts = {
     draft: 'Draf',
-    sent: 'Menunggu diperiksa Ketua',
-    checked: 'Sudah diperiksa Ketua, siap terbit',
+    sent: closingWords.sent,
+    checked: closingWords.checked,
     published: `Terbit, terkunci · sidik ${fingerprint}`,
   }
   return (
@@ -82,7 +82,7 @@ function Status({ stage, fingerprint, publishedElsewhere, isRecalled, shown }: P
       )}
       {stage === 'draft' && shown?.fixNote && (
         <NoticeCard tone="error" icon={<ReplyIcon />} testId="close-fix-note">
-          Ketua minta perbaiki: {shown.fixNote}
+          {closingWords.fixWanted}: {shown.fixNote}
         </NoticeCard>
       )}
     </>

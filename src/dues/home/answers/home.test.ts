@@ -68,6 +68,21 @@ test('the figures follow the month from its drafts to those who owe for long', a
   expect(await figures()).toMatchObject({ longUnpaid: 9, money: { closingDue: '2025-03' } })
 })
 
+test.each([
+  [{ sentAt: 'now' }, 'Menunggu diperiksa Ketua'],
+  [{ sentAt: null, fixNote: 'Nota ronda belum ada' }, 'Ketua minta perbaiki'],
+  [{ isRecalled: true }, 'Laporan ditarik kembali. Hitung kas dan terbitkan lagi.'],
+  [{ actual: {} }, undefined],
+])('a closing that was begun, %j, is not merely "ready"', async (work, news) => {
+  setUpHouses()
+  moveClock('2025-02-01')
+  const [bill] = issueBills()
+  payMemberInvoices(group.context, { invoiceIds: [bill], amount: 50_000, method: 'CASH', key: 'one' })
+  moveClock('2025-03-01')
+  upsertVivovClosing(group.db, '2025-02', { status: 'DRAF', actual_json: JSON.stringify(work) })
+  expect((await figures()).money).toMatchObject({ closingDue: '2025-02', closingNews: news })
+})
+
 test('each officer sees what waits for them', async () => {
   setUpHouses()
   upsertVivovClosing(group.db, '2025-01', {

@@ -17,7 +17,7 @@ import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
 import { billDays } from '../../bills/bill-words'
-import { nextClosingDue } from '../../cashbook/answers/cash-tab'
+import { beginningIsTakenBack, loadClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { cashInHand } from '../../cashbook/collectors/collector-cash'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
@@ -76,8 +76,8 @@ function loadMoneyFigures(context: ServiceContext) {
   const { db } = context
   return {
     balances: computeVivovBalances(db),
-    /** The period whose books should be closed now. */
-    closingDue: nextClosingDue(context),
+    ...loadClosingDue(context),
+    beginningIsTakenBack: beginningIsTakenBack(db),
     ...listMoneyForChair(context),
   }
 }

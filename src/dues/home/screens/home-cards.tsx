@@ -15,6 +15,7 @@ import { FigureCard } from '../../../page/rows/figure-card'
 import { ProgressBar } from '../../../page/rows/progress-bar'
 import { push } from '../../../page/stack/stack'
 import { groupKindEntry } from '../../../shared/group-kinds'
+import { m5Texts } from '../../../shared/labels/cashbook'
 import { formatAmountShort, formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel, periodLabel } from '../../../shared/periods'
 import { ArisanGroupCard, OtherGroupCard } from '../../arisan/screens/arisan-group-card'
@@ -92,15 +93,16 @@ const glanceAt = (balance: number) => (balance < 0 ? formatRupiah(balance) : for
 function CashCard({ figures: { money }, openTab }: HomeCardProps) {
   if (!money) return null
   const { total, funds } = money.balances
+  const inFunds = funds
+    .filter(({ balance }) => balance !== 0)
+    .map(({ name, balance }) => `${name}\u00a0${glanceAt(balance).replace(' ', '\u00a0')}`)
+    .join(' · ')
   return (
     <FigureCard
       label="Saldo kas"
       figure={formatRupiah(total)}
       tone={total < 0 ? 'error' : undefined}
-      detail={funds
-        .filter(({ balance }) => balance !== 0)
-        .map(({ name, balance }) => `${name}\u00a0${glanceAt(balance).replace(' ', '\u00a0')}`)
-        .join(' · ')}
+      detail={money.beginningIsTakenBack ? m5Texts.beginningTakenBackShort : inFunds}
       onClick={openTab('cash')}
       testId="home-cash"
     />
@@ -123,6 +125,7 @@ function ClosingDueCard({ figures: { money } }: HomeCardProps) {
     <NewsCard
       icon={<ClosingIcon />}
       title={`Tutup buku ${periodLabel(period)} siap`}
+      detail={money.closingNews}
       onClick={() => openClosing(period)}
       testId="home-close-due"
     />
