@@ -175,6 +175,10 @@ test('only where residents have their pages does a text send them there', async 
   saveSyncSettings(db, { enabled: true })
   putSetting(db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, '')
   for (const text of texts()) expect(text).toMatch(/Tekan "?Saya aman/)
+  closeAnnouncement(context, id)
+  expect(announcementGroupText(context, loadAnnouncement(db, id))).toBe(
+    'DARURAT sudah selesai di RT 05 Griya Melati: Banjir',
+  )
 })
 
 test('a death notice leads to a voluntary collection for two weeks', async () => {

@@ -71,15 +71,17 @@ function personalText(
 const salutation = (name: string | null): string =>
   !name || name.startsWith('Warga ') ? 'Bapak/Ibu' : name.split(' ').slice(0, 2).join(' ')
 
-/** For the residents' group chat. */
-export const announcementGroupText = (
+/** For the residents' group chat. Once an emergency is over, its text must raise no second alarm. */
+export function announcementGroupText(
   { db, barrierTo }: ServiceContext,
-  { level, title, body }: VivovAnnouncement,
-): string =>
-  asLines(
+  { level, title, body, isActive }: VivovAnnouncement,
+): string {
+  if (level === 'DARURAT' && !isActive) return `DARURAT sudah selesai di ${groupName(db)}: ${title}`
+  return asLines(
     `${level === 'INFO' ? 'Info' : level} ${groupName(db)}: ${title}`,
     body,
     level === 'DARURAT' && !barrierTo('sync') ? announce.waEmergencyLine : undefined,
   )
+}
 
 const asLines = (...lines: (string | undefined)[]): string => lines.filter(Boolean).join('\n')
