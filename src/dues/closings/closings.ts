@@ -98,6 +98,15 @@ export const latestPublishedPeriod = (db: AppDatabase, kind: PeriodKind): string
     [requireStoreLocationId(db), kind],
   )?.period ?? undefined
 
+/** Those that were begun and aren't out, the newest period first. */
+export const listUnpublishedClosings = (db: AppDatabase, kind: PeriodKind): VivovClosing[] =>
+  queryAll<Row<'vivov_closings'>>(
+    db,
+    `SELECT * FROM vivov_closings
+     WHERE location_id = ? AND deleted_at IS NULL AND kind = ? AND status <> 'TERBIT' ORDER BY period DESC`,
+    [requireStoreLocationId(db), kind],
+  ).map(closingRecordFromRow)
+
 /** The period whose report will be the first of its kind, once the chair has checked it and it is out. */
 export const findWaitingFirstReport = (db: AppDatabase, kind: PeriodKind): string | undefined =>
   latestPublishedPeriod(db, kind) ? undefined : listVivovClosings(db, { kind }).find(closingIsLocked)?.period

@@ -6,7 +6,7 @@ import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aTable } from '../../testing/files'
 import { aGroup, moveClock } from '../../testing/group'
 import { createArisanGroup, switchGroupLocation } from '../arisan/arisan-group'
-import { beginningIsTakenBack } from '../cashbook/answers/cash-tab'
+import { beginningIsTakenBack, nextClosingDue } from '../cashbook/answers/cash-tab'
 import { saveCashAccount } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
@@ -89,6 +89,16 @@ test.each<[string, Act, Act]>([
     expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
   },
 )
+
+test('a report that was taken back is offered again, also behind a later one', async () => {
+  const { a, b } = await twoOfflinePhones()
+  publish(FEBRUARY)(a.context)
+  publish(JANUARY)(b.context)
+  await together(a, b)
+  expect(nextClosingDue(b.context)).toBe(JANUARY)
+  publish(JANUARY)(b.context)
+  expect(nextClosingDue(b.context)).toBeUndefined()
+})
 
 test('whoever entered what the group held is told that it counts no more, until the next report is out', async () => {
   const { a, b } = await twoOfflinePhones()

@@ -16,7 +16,12 @@ import {
 } from '../../../shared/periods'
 import { compareByCodeUnits } from '../../../shared/text'
 import { closingNews } from '../../closings/answers/closing-state'
-import { findWaitingFirstReport, latestPublishedPeriod } from '../../closings/closings'
+import {
+  findWaitingFirstReport,
+  latestPublishedPeriod,
+  listUnpublishedClosings,
+  loadVivovClosing,
+} from '../../closings/closings'
 import { computeVivovBalances } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
@@ -69,10 +74,13 @@ const sumOfKind = (entries: readonly CashBookEntry[], kind: 'IN' | 'OUT'): numbe
 
 export function loadClosingDue(context: ServiceContext) {
   const closingDue = nextClosingDue(context)
-  return { closingDue, closingNews: closingDue && closingNews(context.db, closingDue) }
+  return { closingDue, closingNews: closingDue && closingNews(loadVivovClosing(context.db, closingDue)) }
 }
 
-/** The period whose books should be closed now, if one should: none that was over before they began. */
+/**
+ * The period whose books should be closed now, if one should: none that was over before they began. Then one whose
+ * report was begun and stayed behind a later one.
+ */
 export function nextClosingDue(context: ServiceContext): string | undefined {
   if (!canSeeFinance(context)) return undefined
   const { db } = context
@@ -83,7 +91,8 @@ export function nextClosingDue(context: ServiceContext): string | undefined {
     ? nextPeriodKey(latest)
     : (findWaitingFirstReport(db, kind) ?? previousPeriodKey(periodKeyOf(today, kind)))
   const { last } = periodDateRange(due)
-  return last < today && (latest || hasMoneyMoved(db, last)) ? due : undefined
+  if (last < today && (latest || hasMoneyMoved(db, last))) return due
+  return listUnpublishedClosings(db, kind).find(closingNews)?.period
 }
 
 export const closingPeriodKind = (db: AppDatabase): PeriodKind => groupKindEntry(currentGroupKind(db)).closing

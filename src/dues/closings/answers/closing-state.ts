@@ -1,7 +1,6 @@
-import type { AppDatabase } from '../../../core/database'
 import { AppError } from '../../../shared/errors'
 import { closingWords } from '../../../shared/labels/closings'
-import { closingIsSentForReview, loadVivovClosing, type VivovClosing } from '../closings'
+import { closingIsSentForReview, type VivovClosing } from '../closings'
 import { shortFingerprint } from '../fingerprint'
 
 export type ClosingStage = 'draft' | 'sent' | 'checked' | 'published'
@@ -19,8 +18,7 @@ function stageOf(closing: VivovClosing | undefined): ClosingStage {
 }
 
 /** What a card that leads to the closing says of it: nothing while nobody but the treasurer has to do with it. */
-export function closingNews(db: AppDatabase, period: string): string | undefined {
-  const closing = loadVivovClosing(db, period)
+export function closingNews(closing: VivovClosing | undefined): string | undefined {
   const stage = stageOf(closing)
   if (stage === 'sent' || stage === 'checked') return closingWords[stage]
   if (closing?.work.isRecalled) return closingWords.isRecalled
