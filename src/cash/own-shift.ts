@@ -3,10 +3,11 @@ import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
 import type { BookSum } from '../shared/cash-count'
+import { totalOf } from '../shared/numbers'
 import type { CashAccount, CashDirection } from './accounts'
 import { listMovesBesideShifts } from './beside-shifts'
 import { loadCashBox } from './cash-box'
-import { listPockets, sumsInPocket, takenInShift, totalOf } from './pockets'
+import { sumsInPocket, takenInShift } from './pockets'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, type Shift } from './shifts'
 
@@ -40,7 +41,7 @@ export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
   const cameIn = handedOverSince(db, shift) + movedBeside('IN')
   // Whoever opened with nothing has not counted what lay in the box.
   const most = Math.max(expected, shift.opening_cash === 0 ? box.own : expected + cameIn)
-  const carried = listPockets(db, box.drawer, shift.location_id)
+  const carried = box.pockets
     .flatMap(pockets => pockets.filter(({ officer }) => officer === shift.user_id))
     .map(({ taken, brought }) => taken + brought)
   const sumsWith = (found: number) => [

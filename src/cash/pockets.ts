@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database'
+import { totalOf } from '../shared/numbers'
 import type { CashAccount } from './accounts'
 import { listMovesBesideShifts } from './beside-shifts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
@@ -70,6 +71,3 @@ export function listPockets(
     }),
   )
 }
-
-export const totalOf = (amounts: readonly number[]): number =>
-  amounts.reduce((total, amount) => total + amount, 0)

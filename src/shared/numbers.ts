@@ -10,6 +10,12 @@ export function roundHalfAwayFromZero(value: number): number {
   return Math.sign(value) * Math.round(Math.abs(value)) + 0
 }
 
+export function totalOf(amounts: Iterable<number>): number {
+  let total = 0
+  for (const amount of amounts) total += amount
+  return total
+}
+
 /** A whole number from `least` to `most`. */
 export const isWholeBetween = (
   value: unknown,

@@ -11,6 +11,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { totalOf } from '../../shared/numbers'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
 import { type BalanceLine, computeVivovBalances } from '../ledger/balances'
@@ -64,9 +65,9 @@ export function planArisanPayout(db: AppDatabase, { arisan, round }: RoundOfAris
   if (owed.length > 0 && arisan.late_rule === 'TUNDA')
     throw newInvalidError('Pemenang masih punya setoran yang belum dibayar')
   const ofRound = bills.filter(({ period }) => period === roundPeriod(arisan, round))
-  const collected = sum(ofRound.map(bill => (owed.includes(bill) ? bill.subtotal_idr : bill.paid_idr)))
+  const collected = totalOf(ofRound.map(bill => (owed.includes(bill) ? bill.subtotal_idr : bill.paid_idr)))
   const passedOn = passedOnByPeriod(db, arisan).get(roundPeriod(arisan, round)) ?? 0
-  const deducted = sum(owed.map(unpaidRest))
+  const deducted = totalOf(owed.map(unpaidRest))
   const envelope = collected - passedOn - arisan.cut_idr - deducted
   if (envelope < 1) throw newInvalidError('Belum ada setoran yang masuk')
   const { accounts } = computeVivovBalances(db)
@@ -84,8 +85,6 @@ function accountOfPot(
   const byDeposits = [...accounts].sort((a, b) => received(b) - received(a))
   return (byDeposits.find(({ balance }) => balance >= envelope) ?? byDeposits[0]).id
 }
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
 const listBillsOfArisan = (db: AppDatabase, arisan: Arisan): DepositBill[] =>
   listDepositBills(
@@ -181,7 +180,7 @@ function deductDeposits(
     const bills = owed.filter(bill => bill.memberId === memberId)
     payMemberInvoices(context, {
       invoiceIds: bills.map(({ id }) => id),
-      amount: sum(bills.map(unpaidRest)),
+      amount: totalOf(bills.map(unpaidRest)),
       ...how,
       key: deductionKey(linkId, memberId),
     })

@@ -7,6 +7,7 @@ import { requirePermission, type ServiceContext } from '../../core/service-conte
 import { newInvalidError } from '../../shared/errors'
 import { closingWords } from '../../shared/labels/closings'
 import { formatRupiah } from '../../shared/money'
+import { totalOf } from '../../shared/numbers'
 import type { BalanceSums, BookSums } from '../ledger/balance-sums'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
@@ -56,8 +57,8 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
   if (hasPublishedClosing(db))
     throw newInvalidError('Buku kas sudah pernah ditutup. Saldo awal tidak bisa diubah lagi.')
   requireNoReportWithChair(db)
-  const onAccounts = sumOf(accounts)
-  const inFunds = sumOf(funds)
+  const onAccounts = totalOf(Object.values(accounts))
+  const inFunds = totalOf(Object.values(funds))
   if (inFunds !== onAccounts) {
     throw newInvalidError(
       `Jumlah saldo awal pos dana (${formatRupiah(inFunds)}) harus sama dengan jumlah akun kas (${formatRupiah(onAccounts)})`,
@@ -85,12 +86,12 @@ export function saveOpeningBalances(context: ServiceContext, accounts: Amounts, 
 
 /** What is stored is the balance before all entries, and the old cash book's rows are such. */
 function beforeOldBook(amount: number, change = 0, name = '', moveForm = ''): number {
-  if (amount < change && change === 0) throw newInvalidError('Saldo awal tidak boleh minus')
-  if (amount < change)
-    throw newInvalidError(
-      `Menurut buku kas lama, isi "${name}" paling sedikit ${formatRupiah(change)}. Kalau uangnya sudah di tempat lain, catat lewat "${moveForm}".`,
-    )
-  return amount - change
+  if (amount >= change) return amount - change
+  throw newInvalidError(
+    change === 0
+      ? 'Saldo awal tidak boleh minus'
+      : `Menurut buku kas lama, isi "${name}" paling sedikit ${formatRupiah(change)}. Kalau uangnya sudah di tempat lain, catat lewat "${moveForm}".`,
+  )
 }
 
 /**
@@ -100,7 +101,7 @@ function beforeOldBook(amount: number, change = 0, name = '', moveForm = ''): nu
 export function balanceOpeningShares(context: ServiceContext): void {
   const { db } = context
   const [onAccounts, inFunds] = [openingByAccount(db), openingByFund(db)]
-  const amount = sumOf(Object.fromEntries(onAccounts)) - sumOf(Object.fromEntries(inFunds))
+  const amount = totalOf(onAccounts.values()) - totalOf(inFunds.values())
   const fundId = generalFundId(db)
   // Without any share the balances were entered for another location, or their shares are still on their way.
   if (amount === 0 || !fundId || inFunds.size === 0) return
@@ -113,8 +114,6 @@ function nextOpeningLinkId(db: AppDatabase, fundId: string): string {
   const { count } = queryOne<{ count: number }>(db, links, [fundId])!
   return stableIdFromKey(`vivov-opening|${fundId}|${count}`)
 }
-
-const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)
 
 export const hasPublishedClosing = (db: AppDatabase): boolean =>
   queryOne(

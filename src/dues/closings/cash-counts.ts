@@ -1,5 +1,6 @@
 import { accountBalance, findLocationDrawer, listChangesSince } from '../../cash/accounts'
 import { sumsInBox } from '../../cash/cash-box'
+import { listPockets } from '../../cash/pockets'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
@@ -20,13 +21,13 @@ export function accountsToCount(
   report: ClosingSnapshot,
   { measured = {} }: ClosingWork = {},
 ): AccountToCount[] {
-  const { db } = context
+  const { db, user } = context
   const locationId = requireStoreLocationId(db)
   const drawer = findLocationDrawer(db, locationId)
   const periodEnd = startOfDay(db, addDaysToKey(report.to, 1))
   return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
     const sumsOf = (sum: number, before?: string) =>
-      id === drawer?.id ? sumsInBox(context, drawer, locationId, sum, before) : [sum]
+      id === drawer?.id ? sumsInBox(sum, listPockets(db, drawer, locationId, before), user.id) : [sum]
     const then = sumsOf(balanceAtEnd(report, id), periodEnd)
     const now = sumsOf(balance)
 

@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../../core/database'
 import { addDaysToKey } from '../../shared/dates'
+import { totalOf } from '../../shared/numbers'
 import { add, addMoved, type BalanceSums, type BookSums, groupClosingMoves, noSums } from './balance-sums'
 import { listSummedEntries, openingByAccount, openingByFund } from './cash-book'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from './funds'
@@ -28,7 +29,7 @@ export function computeVivovBalances(db: AppDatabase, upTo?: string): VivovBalan
   return {
     accounts: lines(listBookCashAccounts(db), accounts),
     funds: [...lines(listActiveFunds(db), funds), ...deposits.filter(({ balance }) => balance !== 0)],
-    total: sumOf(accounts),
+    total: totalOf(accounts.values()),
   }
 }
 
@@ -53,10 +54,8 @@ function bookSums(db: AppDatabase, year?: number): BookSums {
   for (const [id, amount] of onAccounts) add(accounts, id, amount)
   for (const [id, amount] of inFunds) add(funds, id, amount)
   // What lies on the accounts and belongs to no fund is the residents'.
-  const openingDifference = sumOf(inFunds) - sumOf(onAccounts)
+  const openingDifference = totalOf(inFunds.values()) - totalOf(onAccounts.values())
   funds.delete(TITIPAN)
-  funds.set(TITIPAN, sumOf(accounts) + openingDifference - sumOf(funds))
+  funds.set(TITIPAN, totalOf(accounts.values()) + openingDifference - totalOf(funds.values()))
   return { accounts, funds }
 }
-
-const sumOf = (sums: BalanceSums): number => [...sums.values()].reduce((sum, amount) => sum + amount, 0)

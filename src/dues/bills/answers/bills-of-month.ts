@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
+import { totalOf } from '../../../shared/numbers'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { billingWords } from '../bill-words'
 import { isMonthBilled, listDuesBillPeriods } from '../dues-invoices'
@@ -17,13 +18,11 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     month,
     months,
     bills,
-    billed: sum(bills.map(bill => (bill.status === 'VOID' ? 0 : bill.subtotal))),
-    paid: sum(bills.map(bill => bill.paid)),
+    billed: totalOf(bills.map(bill => (bill.status === 'VOID' ? 0 : bill.subtotal))),
+    paid: totalOf(bills.map(bill => bill.paid)),
     campaigns: loadCampaignsCard(context),
     words: billingWords(context),
     canManage: canManageVivov(context),
     canTakePayment: canTakeDues(context),
   }
 }
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)

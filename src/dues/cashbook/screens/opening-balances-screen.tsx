@@ -8,6 +8,7 @@ import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
+import { totalOf } from '../../../shared/numbers'
 
 type Amounts = Readonly<Record<string, number>>
 
@@ -20,8 +21,8 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
     done: 'Saldo awal disimpan',
     then: () => close(),
   })
-  const onAccounts = sumOf(accounts)
-  const inFunds = sumOf(funds)
+  const onAccounts = totalOf(Object.values(accounts))
+  const inFunds = totalOf(Object.values(funds))
   const isEven = onAccounts === inFunds
   return (
     <PageFrame
@@ -76,5 +77,3 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
 
 const amountsById = (places: readonly { id: string; amount: number }[]): Amounts =>
   Object.fromEntries(places.map(({ id, amount }) => [id, amount]))
-
-const sumOf = (amounts: Amounts): number => Object.values(amounts).reduce((sum, amount) => sum + amount, 0)
