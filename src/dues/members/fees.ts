@@ -21,7 +21,7 @@ import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { trimToNull } from '../../shared/text'
-import { refreshDueDay, refreshMemberScheduleTerms } from './member-terms'
+import { isBilledFee, refreshDueDay, refreshMemberScheduleTerms } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
 
 const TABLE = 'vivov_fee_catalog'
@@ -86,15 +86,12 @@ export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalo
 
 /** The fees for which bills are made again and again. */
 export const listBilledFees = (db: AppDatabase): FeeCatalogEntry[] =>
-  listFeeCatalog(db, { activeOnly: true }).filter(isBilled)
-
-const isBilled = ({ active, kind, mandatory }: FeeCatalogEntry): boolean =>
-  active && kind === 'RUTIN' && mandatory
+  listFeeCatalog(db, { activeOnly: true }).filter(isBilledFee)
 
 /** What a member of the class pays each month; fees of longer cycles aren't counted. */
 export const monthlyDuesOf = (fees: readonly FeeCatalogEntry[], classId: string): number =>
   fees
-    .filter(fee => isBilled(fee) && !fee.cycle.months?.length && (fee.cycle.every_months ?? 1) === 1)
+    .filter(fee => isBilledFee(fee) && !fee.cycle.months?.length && (fee.cycle.every_months ?? 1) === 1)
     .reduce((sum, { prices }) => sum + (prices[classId] ?? 0), 0)
 
 export const classMonthlyDues = (db: AppDatabase, classId: string): number =>

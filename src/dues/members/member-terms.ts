@@ -145,11 +145,21 @@ const loadMemberReliefs = (db: AppDatabase, memberId: string): Relief[] =>
     [memberId],
   )
 
+interface FeeKind {
+  active: number | boolean
+  kind: string
+  mandatory: number | boolean
+}
+
+/** Whether bills are made for a fee, by its row or its entry in the catalog. */
+export const isBilledFee = ({ active, kind, mandatory }: FeeKind): boolean =>
+  Boolean(active && mandatory) && kind === 'RUTIN'
+
 /** Only what every member pays, month after month, and what has a price for the class. */
 const feesOfClass = (catalog: readonly CatalogFee[], classId: string): TermsFee[] =>
   catalog.flatMap(fee => {
     const price = decode<Record<string, number>>(fee.prices_json)?.[classId] ?? 0
-    if (!fee.active || fee.kind !== 'RUTIN' || !fee.mandatory || price < 1) return []
+    if (!isBilledFee(fee) || price < 1) return []
     const cycle = feeCycle(fee)
     return { code: fee.code, label: fee.label, amount_idr: price, per: 'UNIT', ...(cycle && { cycle }) }
   })

@@ -27,7 +27,10 @@ function isRecipient(
 
 const urgency: Record<RecipientReplyState, number> = { HELP: 0, NONE: 1, SAFE: 2, OPENED: 2 }
 
-/** Every recipient with its state, of the group that announced it: who needs help first, the longest waiting on top, then who hasn't answered. */
+/**
+ * Every recipient in the group that announced it: who needs help first, the longest waiting on top, then who hasn't
+ * answered.
+ */
 export function announcementResponses(db: AppDatabase, announcement: VivovAnnouncement): RecipientReply[] {
   const replies = lastReplies(db, announcement)
   return inBooksOf(db, announcement.locationId, () => announcementRecipients(db, announcement.target))
