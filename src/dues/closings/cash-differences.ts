@@ -67,13 +67,13 @@ export function refuseBesideOtherReports(db: AppDatabase, report: ClosingSnapsho
   // That one was made from the books as they were: the difference would be missing in it for ever.
   if (later && ownDifferences(db, report).length > 0)
     throw newInvalidError(
-      `Laporan ${periodLabel(later.period)} sudah dibuat. Kosongkan "Saldo nyata" di sini (bila sudah dikirim, ketuk "Minta perbaiki" dulu), dan catat selisih kas di laporan berikutnya.`,
+      `Laporan ${periodLabel(later.period)} sudah dibuat. Kosongkan "Saldo nyata" di sini (bila sudah dikirim, tekan "Minta perbaiki" dulu), dan catat selisih kas di laporan berikutnya.`,
     )
   const before = loadVivovClosing(db, previousPeriodKey(period))
   const end = before && closingIsPublished(before) ? before.snapshot : undefined
   if (end && opening.accounts.some(({ id, amount }) => amount !== balanceAtEnd(end, id)))
     throw newInvalidError(
-      `Laporan ${end.label} terbit sesudah laporan ini dikirim. Ketuk "Minta perbaiki", lalu kirim lagi.`,
+      `Laporan ${end.label} terbit sesudah laporan ini dikirim. Tekan "Minta perbaiki", lalu kirim lagi.`,
     )
 }
 

@@ -44,7 +44,7 @@ const confirmRestore = (preview: RestorePreview) =>
 const describe = ({ businessName = '-', documentCount, salesCount, ...preview }: RestorePreview) => [
   `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.`,
   preview.unbillable > 0 &&
-    `Sebagian isinya rusak: iuran ${preview.unbillable} rumah atau anggota tidak terbaca, jadi tidak bisa ditagih. Kalau ada backup lain, pakai yang itu.`,
+    `Sebagian isinya rusak: vivov ${preview.unbillable} rumah atau anggota tidak terbaca, jadi tidak bisa ditagih. Kalau ada backup lain, pakai yang itu.`,
   preview.replacesGroup &&
     'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".',
   'Ini bisa makan waktu sampai setengah menit. Setelah itu pengurus masuk lagi dengan PIN.',
