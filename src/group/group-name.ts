@@ -12,7 +12,7 @@ const locationName = (db: AppDatabase): string | undefined =>
   queryOne<{ name: string }>(db, 'SELECT name FROM locations WHERE id = ?', [requireStoreLocationId(db)])
     ?.name
 
-/** And in messages. */
+/** What it is called in messages. */
 export const communityShortName = (db: AppDatabase): string =>
   (!isArisanGroupLocation(db) && loadDuesSettings(db).shortName?.trim()) || groupName(db)
 

@@ -8,9 +8,9 @@ import { compareNatural } from '../../../shared/text'
 import { listArisanRounds, listArisans } from '../../arisan/arisans'
 import { listOpenDuesInvoices } from '../../bills/dues-invoices'
 import { listVivovCampaigns } from '../../community/campaigns/campaigns'
+import { campaignProgress } from '../../community/campaigns/progress'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
 import { listVivovClosings } from '../closings'
-import { campaignLine } from '../report/gather'
 
 export type HandoverSnapshot = ReturnType<typeof buildHandoverSnapshot>
 
@@ -37,7 +37,11 @@ export function buildHandoverSnapshot(
     total,
     arrears,
     arrearsTotal: arrears.reduce((sum, { amount }) => sum + amount, 0),
-    campaigns: listVivovCampaigns(db, { activeOnly: true }).map(campaign => campaignLine(context, campaign)),
+    campaigns: listVivovCampaigns(db, { activeOnly: true }).map(campaign => ({
+      name: campaign.name,
+      collected: campaignProgress(context, campaign).collected,
+      target: campaign.targetIdr,
+    })),
     arisans: runningArisans(db, funds),
     reports: listVivovClosings(db, { publishedOnly: true }).map(({ period }) => periodLabel(period)),
   }

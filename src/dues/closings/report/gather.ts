@@ -7,8 +7,8 @@ import { groupName } from '../../../group/group-name'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
-import { listVivovCampaigns, type VivovCampaign } from '../../community/campaigns/campaigns'
-import { campaignMoneyBefore, campaignProgress } from '../../community/campaigns/progress'
+import { listVivovCampaigns } from '../../community/campaigns/campaigns'
+import { campaignMoneyBefore } from '../../community/campaigns/progress'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsUpTo } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
@@ -148,9 +148,3 @@ function closingCampaignSummaries({ db }: ServiceContext, period: string): Campa
     .filter(({ status, collected }) => status !== 'BATAL' || collected > 0)
     .map(({ name, collected, targetIdr }) => ({ name, collected, target: targetIdr }))
 }
-
-export const campaignLine = (context: ServiceContext, campaign: VivovCampaign): CampaignLine => ({
-  name: campaign.name,
-  collected: campaignProgress(context, campaign).collected,
-  target: campaign.targetIdr,
-})
