@@ -30,7 +30,7 @@ const DRAWERS = `
       FROM cash_movements WHERE shift_id = d.id) AS moved,
     (SELECT sum(total - receivable_credit) FROM refunds WHERE shift_id = d.id AND method = 'CASH') AS refunded
   FROM shifts d
-  WHERE d.location_id = ? AND substr(d.note, 1, 20) = ?`
+  WHERE d.location_id = ? AND instr(d.note, ?) = 1`
 
 /** The figures of every daily drawer of a location by shift id: each one's opening depends on all before it. */
 export function dailyDrawerFiguresByLocation(

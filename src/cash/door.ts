@@ -4,10 +4,11 @@ import { loadOwnShift } from './own-shift'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
 import { shiftRecapPaper } from './shift-recap'
-import { openShift } from './shifts'
+import { findOpenStaffShift, openShift } from './shifts'
 
 export const cash = {
   opensShiftsByItself: read(({ db }) => opensShiftsByItself(db)),
+  hasOpenShift: read(context => findOpenStaffShift(context) !== undefined),
   ownShift: read(context => ({
     current: loadOwnShift(context),
     opensByItself: opensShiftsByItself(context.db),

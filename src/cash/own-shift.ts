@@ -26,8 +26,8 @@ export function loadOwnShift(context: ServiceContext) {
 }
 
 /**
- * The sums that the books can name for a count of the user's own shift: what the shift should hold, with anything that
- * came into the box or left it meanwhile; that, with the cash of earlier days that nobody has counted; or the whole box.
+ * What a count of the user's own shift may find: what the shift should hold, give or take what moved beside it; that,
+ * with the uncounted cash of earlier days; or the whole box.
  */
 export function sumsOfShift(context: ServiceContext, shift: Shift): BookSum[] {
   const { db } = context

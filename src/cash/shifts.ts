@@ -24,7 +24,7 @@ export const isAutoDailyDrawer = (shift: Shift): boolean => shift.note?.startsWi
 export const findOpenStaffShift = (context: ServiceContext, userId = context.user.id): Shift | undefined =>
   queryOne<Shift>(
     context.db,
-    `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND substr(coalesce(note, ''), 1, 20) <> ?
+    `SELECT * FROM shifts WHERE user_id = ? AND status = 'OPEN' AND instr(coalesce(note, ''), ?) <> 1
        AND ${inTheseBooks(context.db, 'location_id')} ORDER BY opened_at, id LIMIT 1`,
     [userId, dailyDrawerMarker],
   )

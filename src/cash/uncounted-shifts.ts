@@ -27,7 +27,7 @@ export const listUncountedShifts = (db: AppDatabase, locationId: string, before 
     db,
     `WITH own AS (
        SELECT *, status = 'OPEN' OR closed_at >= ?2 AS is_open, instr(coalesce(note, ''), ?4) > 0 AS closed_itself
-       FROM shifts WHERE location_id = ?1 AND opened_at < ?2 AND substr(coalesce(note, ''), 1, 20) <> ?3),
+       FROM shifts WHERE location_id = ?1 AND opened_at < ?2 AND instr(coalesce(note, ''), ?3) <> 1),
      counts AS (
        SELECT user_id, max(closed_at) AS last FROM own WHERE NOT is_open AND NOT closed_itself GROUP BY user_id),
      uncounted AS (

@@ -16,8 +16,8 @@ export async function guardMoneyInShift(): Promise<boolean> {
 
 /** Asked before money is given back: no shift opens by itself for that. Answers as the guard above. */
 export async function promptOpenShiftBeforePayment(): Promise<boolean> {
-  const own = await runWithFeedback(() => ask('cash', 'ownShift'))
-  if (!own || own.current) return own !== undefined
+  const hasOpenShift = await runWithFeedback(() => ask('cash', 'hasOpenShift'))
+  if (hasOpenShift !== false) return hasOpenShift === true
   const wantsShift = await confirmDialog('Shift belum dibuka', 'Buka shift', {
     body: 'Buka shift dulu sebelum menerima pembayaran.',
     cancelLabel: 'Nanti',

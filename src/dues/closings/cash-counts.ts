@@ -32,9 +32,9 @@ export function accountsToCount(
     const now = sumsOf(balance)
 
     /**
-     * An amount that nobody changes keeps the difference that was found, until the books explain it: by what they have
-     * learnt since of the period or of the time of the count, because just that amount lies there now, or because what
-     * was forgotten has been recorded.
+     * An amount that nobody changes keeps the difference that was found, until the books explain it. They may have
+     * learnt more of the period or of the time of the count, or hold just that amount now. Or what was forgotten has
+     * been recorded.
      */
     const explainedSince = ({ amount, sum, at, beginning = beginningOf(db, id) }: MeasuredAmount) => {
       const found = sum + beginningOf(db, id) - beginning
