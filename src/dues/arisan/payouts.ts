@@ -11,6 +11,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { expenseCategoryLabel } from '../../shared/labels/cashbook'
 import { totalOf } from '../../shared/numbers'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
@@ -36,7 +37,7 @@ import { passedOnByPeriod } from './late-deposits'
 import { type PayoutRecord, reconcileArisanRounds } from './reconcile'
 import { arisanRoundDrawView } from './turns'
 
-const CATEGORY = 'Serah dana arisan'
+const CATEGORY = expenseCategoryLabel('SERAH_ARISAN')
 
 export interface PayoutPlan {
   winner: ArisanSlot

@@ -13,6 +13,9 @@ export const expenseCategories = [
 
 export type ExpenseCategory = (typeof expenseCategories)[number]['code']
 
+/** Expenses are stored with it. */
+export const expenseCategoryLabel = (code: ExpenseCategory): string => labelOf(expenseCategories, code)
+
 export const incomeKinds = [
   { code: 'SUMBANGAN', label: 'Sumbangan' },
   { code: 'SEWA_ALAT', label: 'Sewa tenda dan kursi' },

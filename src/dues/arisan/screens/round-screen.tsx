@@ -81,12 +81,12 @@ function LateDeposits({ round: { title, late, winner, canManage } }: { round: Ro
     amount,
     fundId,
     period,
-    purpose: 'Serah dana arisan',
+    category: 'SERAH_ARISAN',
     payee: winner?.names.slice(0, 60),
     note: `Setoran menyusul ${title}`.slice(0, 120),
     hasNoReceipt: true,
     noReceiptReason: 'Diserahkan langsung ke pemenang',
-  }
+  } as const
   return (
     <NoticeCard
       tone="info"

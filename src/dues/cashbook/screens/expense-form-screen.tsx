@@ -9,7 +9,7 @@ import type { PhotoBytes } from '../../../page/photos/photo-url'
 import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
-import type { ExpenseCategory } from '../../../shared/labels/cashbook'
+import { type ExpenseCategory, expenseCategoryLabel } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseFacts } from '../expense-rules'
 import { AccountShortage, ChoiceSection, PlaceBalance, placeOptions } from './choice-section'
@@ -34,16 +34,16 @@ const emptyForm = {
 interface ExpenseFormProps {
   close: Close<void>
   /** What the page that led here knows already. */
-  known?: Partial<Omit<typeof emptyForm, 'category' | 'otherPurpose'>> & { purpose: string }
+  known?: Partial<typeof emptyForm>
 }
 
 /** Money that went out of the group's cash: what for, from which fund, and its receipt. */
 export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const choices = useAnswer('cashbook', 'moneyForm')
   const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
-  const { purpose: knownPurpose, ...knownFields } = known ?? {}
+  const initial = { ...emptyForm, ...known }
   const { form, change, field } = useForm(
-    { ...emptyForm, ...knownFields, ...chosenPurpose(expenseCategories, knownPurpose) },
+    { ...initial, ...offeredPurpose(initial.category, expenseCategories) },
     'expense',
   )
 
@@ -115,12 +115,13 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   )
 }
 
-/** Not every kind of group has a category for it. */
-function chosenPurpose(categories: readonly { code: ExpenseCategory; label: string }[], purpose?: string) {
-  if (!purpose) return {}
-  const category = categories.find(({ label }) => label === purpose)?.code
-  return category ? { category } : { category: 'LAIN' as const, otherPurpose: purpose }
-}
+/** Not every kind of group is offered each category: there its name is typed. */
+const offeredPurpose = (category: ExpenseCategory | null, offered: readonly { code: ExpenseCategory }[]) =>
+  category &&
+  !offered.some(({ code }) => code === category) && {
+    category: 'LAIN' as const,
+    otherPurpose: expenseCategoryLabel(category),
+  }
 
 /** What the expense brings with it, told before it is saved. */
 function ExpenseHint({ facts, generalFundName }: { facts: ExpenseFacts; generalFundName?: string }) {
