@@ -6,7 +6,7 @@ import { memberLinkById } from '../../../group/resident-links'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { AppError } from '../../../shared/errors'
 import { announce } from '../../../shared/labels/community'
-import { addressedName, getVivovMember, type VivovMember } from '../../members/members'
+import { getVivovMember, type VivovMember } from '../../members/members'
 import { loadAnnouncement, type VivovAnnouncement } from './announcements'
 import { announcementResponses } from './replies'
 
@@ -63,12 +63,13 @@ function personalText(
           link ? `Tekan "Saya aman" di tautan ini: ${link}` : 'Mohon balas pesan ini bila Anda aman.',
         ]
       : ['pengumuman', link && `Lihat: ${link}`]
-  const heading = `${shortNameOf(member)} (${member.code}), ${kind} dari ${communityShortName(db)}: ${title}.`
+  const heading = `${salutation(member.contactName)} (${member.code}), ${kind} dari ${communityShortName(db)}: ${title}.`
   return asLines(heading, body, request)
 }
 
-const shortNameOf = ({ code, contactName }: VivovMember): string =>
-  addressedName(code, contactName).split(' ').slice(0, 2).join(' ')
+/** "Warga A-1" stands for a name that nobody has typed yet, also after the house got another number. */
+const salutation = (name: string | null): string =>
+  !name || name.startsWith('Warga ') ? 'Bapak/Ibu' : name.split(' ').slice(0, 2).join(' ')
 
 /** For the residents' group chat. Once an emergency is over, its text must raise no second alarm. */
 export function announcementGroupText(
