@@ -201,8 +201,9 @@ export function writeInvoiceTotals(
 const sumOfLines = (lines: readonly BillInvoiceLine[]): number =>
   lines.reduce((sum, line) => sum + line.amount_idr, 0)
 
+/** A draft that holds money was given back and planned anew here, while another phone took its payment: it stands. */
 function statusByMoney(invoice: BillInvoice, { dueIdr, paidIdr }: PaymentAllocation): string {
-  if (isBeforeIssue(invoice) || invoice.status === 'VOID') return invoice.status
+  if ((isBeforeIssue(invoice) && paidIdr < 1) || invoice.status === 'VOID') return invoice.status
   if (paidIdr >= dueIdr) return 'PAID'
   return paidIdr >= 1 ? 'PART' : 'ISSUED'
 }

@@ -364,6 +364,21 @@ test.each(
   },
 )
 
+test('a month that was paid again here, while there it was given back and planned anew, stays paid', async () => {
+  const group = await aNewGroup()
+  const { id: memberId } = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members')[0]
+  const ahead = { invoiceIds: [], memberId, monthsAhead: 2, amount: 100_000, method: 'CASH', key: 'a' }
+  const { paymentId } = payMemberInvoices(group.context, ahead)[1]
+  const { phones, meet } = await shared(group)
+  const { invoice_id } = requireBillPayment(group.db, paymentId)
+  for (const phone of phones) cancelBillPayment(phone, paymentId, 'salah catat')
+  pay(phones[1], invoice_id, 50_000)
+  moveClock('2025-02-03')
+  generateDueDuesInvoices(phones[0])
+  await meet()
+  expect(requireBillInvoice(group.db, invoice_id)).toMatchObject({ status: 'PAID', paid_idr: 50_000 })
+})
+
 test.each([0, 1])(
   'a house that both add, bill and take money for is one house, named as on phone %i',
   async namer => {
