@@ -68,6 +68,10 @@ function isRecordedSince(db: AppDatabase, accountId: string, at: string, differe
 export const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
   closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
 
+/** Whether a report opens with what the other ended with. */
+export const goesOnFrom = ({ opening }: ClosingSnapshot, before: ClosingSnapshot): boolean =>
+  opening.accounts.every(({ id, amount }) => amount === balanceAtEnd(before, id))
+
 /** What the account held before the group used the program: until the first report that may change, also by another phone. */
 const beginningOf = (db: AppDatabase, accountId: string): number =>
   queryOne<{ amount: number }>(

@@ -8,7 +8,7 @@ import { periodDateRange, periodLabel, previousPeriodKey } from '../../shared/pe
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
-import { balanceAtEnd, measureCount } from './cash-counts'
+import { goesOnFrom, measureCount } from './cash-counts'
 import {
   type ClosingWork,
   closingIsLocked,
@@ -60,7 +60,7 @@ function ownDifferences(db: AppDatabase, { period, diff }: ClosingSnapshot) {
 
 /** Before a report is stored: another may have been made since its period ended, or since it was sent. */
 export function refuseBesideOtherReports(db: AppDatabase, report: ClosingSnapshot): void {
-  const { period, to, opening } = report
+  const { period, to } = report
   const later = listVivovClosings(db).find(
     other => other.period !== period && closingIsLocked(other) && periodDateRange(other.period).last >= to,
   )
@@ -71,7 +71,7 @@ export function refuseBesideOtherReports(db: AppDatabase, report: ClosingSnapsho
     )
   const before = loadVivovClosing(db, previousPeriodKey(period))
   const end = before && closingIsPublished(before) ? before.snapshot : undefined
-  if (end && opening.accounts.some(({ id, amount }) => amount !== balanceAtEnd(end, id)))
+  if (end && !goesOnFrom(report, end))
     throw newInvalidError(
       `Laporan ${end.label} terbit sesudah laporan ini dikirim. Tekan "Minta perbaiki", lalu kirim lagi.`,
     )

@@ -14,6 +14,7 @@ import { sumsUpTo } from '../../ledger/balances'
 import { listCashBookEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, listBookCashAccounts } from '../../ledger/funds'
+import { goesOnFrom } from '../cash-counts'
 import { findWaitingFirstReport, listVivovClosings, type VivovClosing } from '../closings'
 import type { ClosingReportInput } from './assemble'
 import type { CampaignLine, ClosingSnapshot, MembersBlock, ReportBalanceLine } from './snapshot'
@@ -78,11 +79,17 @@ function readBook(
  */
 function toldUpTo(latestFirst: readonly VivovClosing[]): string[] {
   const reports = latestFirst.flatMap(({ snapshot }) => snapshot ?? [])
-  const first = reports.findIndex(opensFromTheBook)
+  const first = reports.findIndex(
+    (report, place) =>
+      opensFromTheBook(report) || (reports[place + 1] && !goesOnFrom(report, reports[place + 1])),
+  )
   return reports.slice(0, first < 0 ? undefined : first + 1).flatMap(({ ids }) => ids)
 }
 
-/** Such a report also names the entries of its opening balances, which it doesn't tell one by one. */
+/**
+ * Such a report also names the entries of its opening balances, which it doesn't tell one by one. One that knew of none
+ * is told by those balances alone.
+ */
 function opensFromTheBook({ ids, in: moneyIn, out, moves, transfers, diff }: ClosingSnapshot): boolean {
   const received = moneyIn.groups.reduce((sum, { count }) => sum + count, 0)
   const told = received + out.items.length + moves.length + transfers.length + (diff?.accounts.length ?? 0)

@@ -11,9 +11,11 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { cancelVivovExpense } from '../../cashbook/expenses'
 import { moveBetweenFunds } from '../../cashbook/fund-moves'
 import { transferBetweenCashAccounts } from '../../cashbook/funds-and-accounts'
+import { recordOtherIncome } from '../../cashbook/other-income'
 import { createCampaign } from '../../community/campaigns/create-campaign'
 import { recordCampaignDonation } from '../../community/campaigns/donations'
 import { finishCampaign } from '../../community/campaigns/end-campaign'
+import { listActiveFunds } from '../../ledger/funds'
 import { loadReportPeriods } from '../answers/cash-reports'
 import { publishClosing } from '../closing-steps'
 import { APRIL, aGroupAfterApril, skipping } from '../testing'
@@ -122,6 +124,18 @@ test('months that are closed after a later one still tell their money, and wait 
     in: { total: 200_000 },
     closing: { total: loadClosingReport(treasurer, '2024-05').opening.total },
   })
+})
+
+test('money that another phone took before an empty first report is told after it, also once its month is closed', async () => {
+  const { db, context } = await aGroup()
+  moveClock('2025-03-03')
+  publishClosing(context, '2025-02', skipping)
+  moveClock('2025-01-20')
+  const [{ id: fundId }] = listActiveFunds(db)
+  recordOtherIncome(context, { requestKey: 'x', amount: 70_000, fundId, kind: 'LAIN', method: 'CASH' })
+  moveClock('2025-04-03')
+  publishClosing(context, '2025-01', skipping)
+  expect(loadClosingReport(context, '2025-03').closing.total).toBe(70_000)
 })
 
 test('a month counts its bills, reliefs and campaigns, and warns of a fund below 0', async () => {
