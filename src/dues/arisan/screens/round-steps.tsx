@@ -14,12 +14,7 @@ import { NoticeCard } from '../../../page/rows/notice-card'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
-import {
-  AccountShortage,
-  ChoiceSection,
-  PlaceBalance,
-  placeOptions,
-} from '../../cashbook/screens/choice-section'
+import { AccountShortage, GivingPlace } from '../../cashbook/screens/choice-section'
 import type { Round } from './round-screen'
 import { useChooseTurn, useDraw } from './round-turn'
 
@@ -136,14 +131,14 @@ function PayoutDialog({
           Setoran {formatRupiah(missing)} belum masuk dan tidak ikut diserahkan.
         </NoticeCard>
       )}
-      <ChoiceSection
+      <GivingPlace
         title="Dibayar dari"
-        options={placeOptions(accounts)}
+        places={accounts}
         value={accountId}
         onChange={setAccountId}
         testId="round-account"
+        balanceTestId="round-account-balance"
       />
-      <PlaceBalance place={account} testId="round-account-balance" />
     </DialogFrame>
   )
 }

@@ -8,7 +8,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { showErrorSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
-import { AccountShortage, ChoiceSection, choiceAmong, PlaceBalance, placeOptions } from './choice-section'
+import { AccountShortage, ChoiceSection, choiceAmong, GivingPlace, placeOptions } from './choice-section'
 
 /** Money that changes its place, as cash that is paid into the bank. */
 export function AccountTransferScreen({ close }: { close: Close<void> }) {
@@ -39,14 +39,14 @@ export function AccountTransferScreen({ close }: { close: Close<void> }) {
         </>
       }
     >
-      <ChoiceSection
+      <GivingPlace
         title="Dari"
-        options={placeOptions(accounts)}
+        places={accounts}
         value={fromAccountId}
         onChange={setFrom}
         testId="transfer-from"
+        balanceTestId="transfer-balance"
       />
-      <PlaceBalance place={source} testId="transfer-balance" />
       <ChoiceSection title="Ke" options={targets} value={toAccountId} onChange={setTo} testId="transfer-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="transfer-amount" />
       <TextField

@@ -37,9 +37,22 @@ export function choiceAmong<Value extends string>(
 export const placeOptions = (places: readonly MoneyPlace[], leftOut?: string | null) =>
   places.filter(({ id }) => id !== leftOut).map(({ id, name }) => ({ value: id, label: name }))
 
-/** Stands below the account or fund that gives the money. */
-export const PlaceBalance = ({ place, testId }: { place?: FilledPlace; testId: string }) =>
-  place && <Text testId={testId}>Saldo {formatRupiah(place.balance)}</Text>
+interface GivingPlaceProps extends Omit<ChoiceChipRowProps<string>, 'label' | 'options'> {
+  title: string
+  places: readonly FilledPlace[]
+  balanceTestId: string
+}
+
+/** Asks which account or fund gives the money, and says what the chosen one holds. */
+export const GivingPlace = ({ places, balanceTestId, ...choice }: GivingPlaceProps) => {
+  const chosen = places.find(({ id }) => id === choice.value)
+  return (
+    <>
+      <ChoiceSection {...choice} options={placeOptions(places)} />
+      {chosen && <Text testId={balanceTestId}>Saldo {formatRupiah(chosen.balance)}</Text>}
+    </>
+  )
+}
 
 interface AccountShortageProps {
   account?: FilledPlace

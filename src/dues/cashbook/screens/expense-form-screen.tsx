@@ -12,7 +12,7 @@ import { newInvalidError } from '../../../shared/errors'
 import { type ExpenseCategory, expenseCategoryLabel } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import type { ExpenseFacts } from '../expense-rules'
-import { AccountShortage, ChoiceSection, PlaceBalance, placeOptions } from './choice-section'
+import { AccountShortage, ChoiceSection, GivingPlace, placeOptions } from './choice-section'
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
 import { ReceiptFields } from './receipt-fields'
 
@@ -95,8 +95,12 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
         <TextField {...field('otherPurpose')} label="Tulis untuk apa" maxLength={40} />
       )}
       <ChoiceSection {...field('fundId')} title="Dari pos dana" options={placeOptions(funds)} />
-      <ChoiceSection {...field('accountId')} title="Dibayar dari" options={placeOptions(accounts)} />
-      <PlaceBalance place={account} testId="expense-balance" />
+      <GivingPlace
+        {...field('accountId')}
+        title="Dibayar dari"
+        places={accounts}
+        balanceTestId="expense-balance"
+      />
       <TextField
         {...field('payee')}
         label="Dibayar ke (boleh kosong)"

@@ -11,7 +11,7 @@ import { showErrorSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
-import { ChoiceSection, choiceAmong, PlaceBalance, placeOptions } from './choice-section'
+import { ChoiceSection, choiceAmong, GivingPlace, placeOptions } from './choice-section'
 
 /** Gives a part of one fund to another; the money itself stays where it is. */
 export function FundMoveScreen({ close }: { close: Close<void> }) {
@@ -43,7 +43,6 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
     else showErrorSnackbar(newInvalidError('Pilih pos dana asal dan tujuan'))
   }
 
-  const source = funds.find(({ id }) => id === fromId)
   return (
     <PageFrame
       title="Pindah pos dana"
@@ -54,14 +53,14 @@ export function FundMoveScreen({ close }: { close: Close<void> }) {
         </MainAction>
       }
     >
-      <ChoiceSection
+      <GivingPlace
         title="Dari"
-        options={placeOptions(funds)}
+        places={funds}
         value={fromId}
         onChange={setFrom}
         testId="move-from"
+        balanceTestId="move-balance"
       />
-      <PlaceBalance place={source} testId="move-balance" />
       <ChoiceSection title="Ke" options={targets} value={toId} onChange={setTo} testId="move-to" />
       <RupiahAmountField label="Jumlah" value={amount} onChange={setAmount} testId="move-amount" />
       <TextField
