@@ -55,7 +55,15 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
     'tgl;uraian;masuk;keluar',
     ';Saldo awal;1.000.000;',
     '5 Juli 2024;Satpam;;300.000',
+    '1 Agustus 2024;Sisa;800.000;',
   ])
+  await page.getByTestId('remainder-amount').fill('770000')
+  await page.getByTestId('remainder-ok').click()
+  await expect(page.getByTestId('import-summary')).toContainText('Rp730.000 lebih banyak')
+  await page.getByTestId('import-remainder').click()
+  await page.getByTestId('remainder-amount').fill('700000')
+  await page.getByTestId('remainder-ok').click()
+  await page.getByTestId('import-row-4').click()
   await expect(page.getByTestId('import-months')).toContainText('Rp700.000')
   await page
     .getByTestId(/^import-account-/)

@@ -130,13 +130,14 @@ test('an officer of the main outlet sees and corrects what he takes in the arisa
 
 test("the main group's money neither asks the arisan group for a closing nor shuts out its old cash book", async () => {
   const { context, db, ask } = await aGroup()
-  const importBook = (...rows: string[]) =>
+  const importBook = (remainder: number, ...rows: string[]) =>
     importOldCashBook(
       context,
       aTable('tanggal;keterangan;masuk;keluar', ...rows),
       listBookCashAccounts(db)[0].id,
+      { remainder },
     )
-  importBook('01/12/2024;Saldo awal;90.000;', '02/12/2024;Bazar;5.000;')
+  importBook(95_000, '01/12/2024;Saldo awal;90.000;', '02/12/2024;Bazar;5.000;')
   recordOtherIncome(context, {
     requestKey: 'k',
     amount: 1000,
@@ -149,7 +150,7 @@ test("the main group's money neither asks the arisan group for a closing nor shu
 
   switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: undefined, canImportOldBook: true })
-  expect(importBook('20/01/2025;Sisa konsumsi;7.000;')).toBe(1)
+  expect(importBook(7_000, '20/01/2025;Sisa konsumsi;7.000;')).toBe(1)
   expect(await ask('cashbook', 'tab')).toMatchObject({ closingDue: '2025-01', canImportOldBook: false })
 })
 

@@ -18,6 +18,7 @@ import {
 } from './funds-and-accounts'
 import { importOldCashBook, whenOldBookIsTooLong } from './old-book/import-old-book'
 import { buildOldBookTemplate } from './old-book/old-book-columns'
+import { readRemainder } from './old-book/plan-old-book'
 import { loadOpeningBalances, saveOpeningBalances } from './opening-balances'
 import { recordOtherIncome } from './other-income'
 
@@ -46,6 +47,7 @@ export const cashbook = {
 
   oldBook: read(loadOldBookPage),
   oldBookTemplate: read(() => xlsxFile('templat-buku-kas', buildOldBookTemplate())),
+  oldBookRemainder: read(takingFile('customers.manage', readRemainder, whenOldBookIsTooLong)),
   previewOldBook: read(takingFile('customers.manage', previewOldBook, whenOldBookIsTooLong)),
   importOldBook: write(takingFile('customers.manage', importOldCashBook, whenOldBookIsTooLong)),
 

@@ -157,7 +157,7 @@ test('a saved count goes by the beginning of the books that holds now', () => {
 
   open(0)
   const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;', '1/1/2024;Iuran;50000;')
-  importOldCashBook(g.context, oldBook, g.cash)
+  importOldCashBook(g.context, oldBook, g.cash, { remainder: 150_000 })
   save(300_000)
   // Another phone had begun the books before.
   execute(g.db, "DELETE FROM account_transactions WHERE ref_type = 'vivov_import'")

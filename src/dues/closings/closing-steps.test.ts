@@ -205,7 +205,7 @@ test('the opening balances stay as they are while the chair has the first report
   const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;')
   const changes = [
     () => saveOpeningBalances(g.context, { [g.cash]: 0, [g.bank]: 0 }, { [g.general]: 0 }),
-    () => importOldCashBook(g.context, oldBook, g.cash),
+    () => importOldCashBook(g.context, oldBook, g.cash, { remainder: 100_000 }),
   ]
   sendClosingForReview(g.treasurer, APRIL)
   for (const change of changes) expect(change).toThrow('sedang diperiksa Ketua')

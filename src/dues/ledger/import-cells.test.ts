@@ -25,7 +25,7 @@ test.each([
 test.each([
   ['5 Juli 2026', false, '2026-07-05'],
   ['05-Aug.-2026', false, '2026-08-05'],
-  ['5 Agt 2026', false, undefined],
+  ['05-Agt-26', false, '2026-08-05'],
   ['31 April 2026', false, undefined],
   ['36526', true, '2000-01-01'],
   ['36526', false, undefined],

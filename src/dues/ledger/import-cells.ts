@@ -19,7 +19,7 @@ const importMonthNames = [
   ['mei', 'may'],
   ['jun'],
   ['jul'],
-  ['agu', 'ags', 'aug'],
+  ['agu', 'ags', 'agt', 'aug'],
   ['sep'],
   ['okt', 'oct'],
   ['nov', 'nop'],

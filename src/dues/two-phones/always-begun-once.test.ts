@@ -48,6 +48,7 @@ test.each([6, 11, 28, 41, 52, 65, 72, 98])(
           phone,
           aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;4.000.000;', '1/7/2024;Iuran;1.000.000;'),
           placesOf(phone)[0],
+          { remainder: HELD },
         ),
       (phone: ServiceContext) => publishClosing(phone, JANUARY, { count: countOf(phone) }),
       (phone: ServiceContext) => {

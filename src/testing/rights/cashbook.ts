@@ -18,6 +18,7 @@ export const cashbook: Rights<'cashbook'> = {
   saveOpeningBalances: { may: owner },
   oldBook: { may: managers },
   oldBookTemplate: { may: signedIn },
+  oldBookRemainder: { may: managers },
   previewOldBook: { may: managers },
   importOldBook: { may: managers },
   collectRound: { may: ['collector', ...billViewers], args: () => [''] },

@@ -33,11 +33,19 @@ export function refusalOf({
   if (otherBooks.length > 0)
     return `Buku kas ada di lebih dari satu lembar: ${sheetNames([table, ...otherBooks])}. Satukan semua barisnya di satu lembar, atau sembunyikan lembar yang tidak perlu.`
   return (
+    inThousands(table) ??
     severalColumns(table, columnIndex) ??
     swappedColumns(table, columnIndex) ??
     monthsFirst(table, columnIndex) ??
     swappedDates(table, columnIndex)
   )
+}
+
+/** Titled "Masuk (ribu)", or below "Dalam ribuan rupiah". */
+function inThousands({ allRows, headerRowNumber }: ImportTable): string | undefined {
+  const titles = allRows.filter(({ rowNumber }) => rowNumber <= headerRowNumber).flatMap(({ cells }) => cells)
+  const title = titles.find(cell => /\b(ribu|juta)(an)?\b|\((rp)?[\s.x]*(1\.?)?000\)/i.test(cell))
+  return title && `"${title.trim()}": tulis semua nominal lengkap, seperti 1.800.000, lalu ganti judul itu.`
 }
 
 /** Cash and bank beside each other, or what came in beside what went out. */

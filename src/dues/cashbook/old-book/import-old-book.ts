@@ -15,8 +15,14 @@ import { insertCashLink } from '../../ledger/cash-links'
 import { onTheseAccounts } from '../../ledger/funds'
 import { setOpeningBalance } from '../../ledger/opening-changes'
 import { hasPublishedClosing, hasReportWithChair, requireNoReportWithChair } from '../opening-balances'
-import { type OldBookRow, oldBookProblemMessages } from './old-book-rows'
-import { type OldBookPlan, openingTotal, planOldBookImport } from './plan-old-book'
+import {
+  type OldBookPlan,
+  type OldBookRow,
+  type OwnersWord,
+  openingTotal,
+  planOldBookImport,
+} from './plan-old-book'
+import { oldBookProblemMessages } from './row-problems'
 
 /*
  * The ids of what an import writes follow from the file: when two phones take it before they meet, it counts once.
@@ -67,13 +73,18 @@ export const openingIsMissing = (db: AppDatabase): boolean =>
   !oldBookImportBlock(db) && openingByAccount(db).size === 0
 
 /** Once, and all of it or nothing; answers how many dated rows it wrote. */
-export function importOldCashBook(context: ServiceContext, file: ImportTable, accountId: string): number {
+export function importOldCashBook(
+  context: ServiceContext,
+  file: ImportTable,
+  accountId: string,
+  word: OwnersWord,
+): number {
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
     const hindrance = oldBookHindrance(context)
     if (hindrance) throw newInvalidError(hindrance)
-    const plan = planOldBookImport(context, file)
+    const plan = planOldBookImport(context, file, word)
     requireSavable(plan)
     requireActiveCashAccount(db, accountId)
     const { movements, months } = plan
@@ -106,9 +117,8 @@ export function importOldCashBook(context: ServiceContext, file: ImportTable, ac
   })
 }
 
-function requireSavable({ refusal, rows }: OldBookPlan): void {
-  if (refusal) throw newInvalidError(refusal)
-  if (rows.length === 0) throw newInvalidError('File tidak berisi baris data')
+function requireSavable({ hindrance, rows }: OldBookPlan): void {
+  if (hindrance) throw newInvalidError(hindrance)
   const wrong = rows.find(({ problems }) => problems.length > 0)
   if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${oldBookProblemMessages[wrong.problems[0]]}`)
 }

@@ -21,15 +21,17 @@ const asideColumns: readonly TitledField[] = [
 
 export const oldBookTitles: readonly TitledField[] = [...oldBookColumnAliases, ...asideColumns]
 
+/** Whoever fills the template in may leave them there. */
+export const exampleRows: string[][] = [
+  ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
+  ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
+  ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],
+  ['05/07/2026', 'Gaji satpam Juli', '', '1800000', 'Kas umum'],
+  ['20/09/2026', 'Santunan duka Pak Slamet', '', '500000', 'Dana sosial & duka'],
+]
+
 export const buildOldBookTemplate = () =>
-  buildSingleSheetXlsx('Buku kas', [
-    oldBookColumnAliases.map(({ key }) => key),
-    ['', 'Saldo awal kas umum', '4930000', '', 'Kas umum'],
-    ['', 'Saldo awal dana sosial', '2100000', '', 'Dana sosial & duka'],
-    ['03/07/2026', 'Vivov warga Juli', '3400000', '', 'Kas umum'],
-    ['05/07/2026', 'Gaji satpam Juli', '', '1800000', 'Kas umum'],
-    ['20/09/2026', 'Santunan duka Pak Slamet', '', '500000', 'Dana sosial & duka'],
-  ])
+  buildSingleSheetXlsx('Buku kas', [oldBookColumnAliases.map(({ key }) => key), ...exampleRows])
 
 /** Which column of a sheet holds what, and the needed ones that it lacks. */
 export function findBookColumns(sheet: ImportTable) {

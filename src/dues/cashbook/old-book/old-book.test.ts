@@ -19,46 +19,79 @@ async function inOctober() {
   return { ...group, accountId: listBookCashAccounts(group.db)[0].id }
 }
 
-test('the template becomes the months before the program, once', async () => {
+test('an old book becomes the months before the program, once', async () => {
   const { db, ask, accountId } = await inOctober()
-  const file = await ask('cashbook', 'oldBookTemplate')
-  expect(await ask('cashbook', 'previewOldBook', file)).toMatchObject({
+  const file = aCsvFile(
+    `${titles};saldo`,
+    ';Saldo awal kas umum;5.000.000;;Kas umum;5.000.000',
+    ';Saldo awal dana sosial;2.000.000;;Dana sosial & duka;7.000.000',
+    '03/07/2026;Iuran warga Juli;3.400.000;;Kas umum;10.400.000',
+    '05/07/2026;Gaji satpam;;1.800.000;Kas umum;8.600.000',
+    ';Jumlah;10.400.000;1.800.000;;8.600.000',
+    '20/09/2026;Santunan duka;;500.000;Dana sosial & duka;8.100.000',
+  )
+  expect(await ask('cashbook', 'oldBookRemainder', file)).toEqual({ isReadable: true, remainder: 8_100_000 })
+  const word = { remainder: 8_100_000 }
+  expect(await ask('cashbook', 'previewOldBook', file, word)).toMatchObject({
     canSave: true,
     entries: 3,
     openings: [
-      { name: 'Kas umum', amount: 4_930_000 },
-      { name: 'Dana sosial & duka', amount: 2_100_000 },
+      { name: 'Kas umum', amount: 5_000_000 },
+      { name: 'Dana sosial & duka', amount: 2_000_000 },
     ],
     months: [
-      { month: '2026-07', moneyIn: 3_400_000, moneyOut: 1_800_000, balance: 8_630_000 },
-      { month: '2026-09', moneyIn: 0, moneyOut: 500_000, balance: 8_130_000 },
+      { month: '2026-07', moneyIn: 3_400_000, moneyOut: 1_800_000, balance: 8_600_000 },
+      { month: '2026-09', moneyIn: 0, moneyOut: 500_000, balance: 8_100_000 },
     ],
+    rows: [{ rowNumber: 6, description: 'Jumlah' }],
   })
-  await expect(ask('cashbook', 'importOldBook', file, '')).rejects.toThrow('Akun kas/bank tidak ditemukan')
-  expect(await ask('cashbook', 'importOldBook', file, accountId)).toBe(3)
+  await expect(ask('cashbook', 'importOldBook', file, '', word)).rejects.toThrow(
+    'Akun kas/bank tidak ditemukan',
+  )
+  await expect(ask('cashbook', 'importOldBook', file, accountId, { remainder: 8_000_000 })).rejects.toThrow(
+    'Isi file Rp100.000 lebih banyak dari sisa di buku lama',
+  )
+  expect(await ask('cashbook', 'importOldBook', file, accountId, word)).toBe(3)
 
   const { total, funds } = computeVivovBalances(db)
-  expect(total).toBe(8_130_000)
+  expect(total).toBe(8_100_000)
   expect(funds.filter(({ balance }) => balance !== 0)).toMatchObject([
-    { name: 'Kas umum', balance: 6_530_000 },
-    { name: 'Dana sosial & duka', balance: 1_600_000 },
+    { name: 'Kas umum', balance: 6_600_000 },
+    { name: 'Dana sosial & duka', balance: 1_500_000 },
   ])
-  expect(computeVivovBalances(db, '2026-07-04').total).toBe(10_430_000)
+  expect(computeVivovBalances(db, '2026-07-04').total).toBe(10_400_000)
   expect(await ask('cashbook', 'tab', '2026-07')).toMatchObject({
     canImportOldBook: false,
     entries: [
-      { date: '2026-07-05', title: 'Gaji satpam Juli', kind: 'OUT' },
-      { date: '2026-07-03', title: 'Vivov warga Juli', kind: 'IN' },
+      { date: '2026-07-05', title: 'Gaji satpam', kind: 'OUT' },
+      { date: '2026-07-03', title: 'Iuran warga Juli', kind: 'IN' },
     ],
   })
-  await expect(ask('cashbook', 'importOldBook', file, accountId)).rejects.toThrow('sudah pernah diimpor')
+  await expect(ask('cashbook', 'importOldBook', file, accountId, word)).rejects.toThrow(
+    'sudah pernah diimpor',
+  )
+})
+
+test("the template's example rows are no money until their owner says so", async () => {
+  const { ask } = await inOctober()
+  const file = await ask('cashbook', 'oldBookTemplate')
+  expect(await ask('cashbook', 'previewOldBook', file, { remainder: 0 })).toMatchObject({
+    canSave: false,
+    hindrance: 'File tidak berisi baris data',
+    leftOut: [2, 3, 4, 5, 6],
+  })
+  const switched = { remainder: 8_130_000, leftOut: [] }
+  expect(await ask('cashbook', 'previewOldBook', file, switched)).toMatchObject({ canSave: true, entries: 3 })
 })
 
 test('a file of opening rows alone counts as the import too', async () => {
   const { db, ask, accountId } = await inOctober()
   const file = aCsvFile('Buku kas RT 05', titles, ';Saldo awal;1.000;;', '1/10/2026;SALDO AWAL bank;500;;')
-  expect(await ask('cashbook', 'importOldBook', file, accountId)).toBe(0)
-  await expect(ask('cashbook', 'importOldBook', file, accountId)).rejects.toThrow('sudah pernah diimpor')
+  const word = { remainder: 1500 }
+  expect(await ask('cashbook', 'importOldBook', file, accountId, word)).toBe(0)
+  await expect(ask('cashbook', 'importOldBook', file, accountId, word)).rejects.toThrow(
+    'sudah pernah diimpor',
+  )
   expect(computeVivovBalances(db).total).toBe(1500)
 })
 
@@ -68,13 +101,14 @@ test('opening balances and the old book never count the same money twice', async
   const fundId = generalFundId(db)!
   const file = aCsvFile(titles, ';Saldo awal;700;;', '1/7/2026;Iuran;500;;', '2/7/2026;Air;;200;')
   saveOpeningBalances(context, { [accountId]: 900, [bankId]: 100 }, { [fundId]: 1000 })
-  await expect(ask('cashbook', 'importOldBook', file, accountId)).rejects.toThrow(
+  const word = { remainder: 1000 }
+  await expect(ask('cashbook', 'importOldBook', file, accountId, word)).rejects.toThrow(
     'Kosongkan dulu "Saldo awal"',
   )
   expect(await ask('cashbook', 'tab')).toMatchObject({ canImportOldBook: true, balances: { total: 1000 } })
 
   saveOpeningBalances(context, { [accountId]: 0, [bankId]: 0 }, { [fundId]: 0 })
-  await ask('cashbook', 'importOldBook', file, accountId)
+  await ask('cashbook', 'importOldBook', file, accountId, word)
   const { accounts, funds } = await ask('cashbook', 'openingBalances')
   expect([accounts[0], funds[0]]).toMatchObject([{ amount: 1000 }, { amount: 1000 }])
 
@@ -94,13 +128,14 @@ test('two phones that take the same file write the same records, and equal rows 
     const { db, context, accountId } = await inOctober()
     importOldCashBook(
       context,
-      aTable(titles, ';Saldo awal;9;;', '1/7/2026;Air;;5;', '1/7/2026;Air;;5;'),
+      aTable(titles, ';Saldo awal;9;;', '1/7/2026;Air;;5;', '1/7/2026;Air;;5;', '2/7/2026;Iuran;5;;'),
       accountId,
+      { remainder: 4 },
     )
     return queryAll(db, 'SELECT id FROM vivov_cash_links UNION SELECT id FROM account_transactions')
   }
   const ids = await idsOnAPhone()
-  expect(ids).toHaveLength(5)
+  expect(ids).toHaveLength(7)
   expect(await idsOnAPhone()).toEqual(ids)
 })
 
@@ -113,166 +148,24 @@ test('names what is wrong with each row, and saves none', async () => {
   moveClock('2026-10-15')
   const cases = {
     '9/10/2026;Air;5;;': [],
-    '10/10/2026;Air;5;;': ['AFTER_START'],
-    '10/10/2026;Saldo awal;5;;sosial': [],
-    '16/10/2026;Saldo awal;;6;sosial': ['OPENING_OUT', 'FUTURE'],
-    ';;5;5;Haji': ['TEXT', 'BOTH', 'FUND', 'DATE'],
-    '1/7/2026;KTP 3201010101010001;-;;': ['NIK', 'NONE'],
-    '1/7/2026;Air;lima;;': ['AMOUNT'],
+    '10/10/2026;Air;6;;': ['AFTER_START'],
+    '10/10/2026;Saldo awal;7;;sosial': [],
+    '16/10/2026;Saldo lalu;8;;sosial': ['FUTURE'],
+    ';;5;5;Haji': ['TEXT', 'BOTH', 'FUND', 'FUTURE'],
+    '1/7/2026;KTP 3201010101010001;9;;': ['NIK'],
+    '32/7/2026;Air;(5);;': ['AMOUNT', 'DATE'],
   }
   const table = aTable(titles, ...Object.keys(cases))
-  expect(planOldBookImport(context, table).rows.map(({ problems }) => problems)).toEqual(Object.values(cases))
-  expect(() => importOldCashBook(context, table, accountId)).toThrow(
+  const word = { remainder: 35, leftOut: [] }
+  const { rows } = planOldBookImport(context, table, word)
+  expect(rows.map(({ problems }) => problems)).toEqual(Object.values(cases))
+  expect(() => importOldCashBook(context, table, accountId, word)).toThrow(
     'Baris 3: Tanggal sesudah mulai memakai aplikasi',
   )
-  expect(() => importOldCashBook(context, aTable('tgl;debet', '1/7/2026;5'), accountId)).toThrow(
+  expect(() => importOldCashBook(context, aTable('tgl;debet', '1/7/2026;5'), accountId, word)).toThrow(
     'Kolom keterangan, keluar wajib ada di baris judul',
   )
   expect(computeVivovBalances(db).total).toBe(1000)
-})
-
-// What stands for each book: what it ends with, or the rows that keep it out.
-test.each<[string, string[], number | string]>([
-  [
-    'balances carried from month to month',
-    [
-      '1/7/2026;Saldo bulan lalu;1000',
-      '5/7/2026;Iuran;200',
-      '1/8/2026;Saldo awal;1200',
-      '1/9/2026;Sisa kas Agustus;1200',
-    ],
-    '4 5',
-  ],
-  [
-    'a carried balance that was added up wrongly',
-    [';Saldo awal;1000', '5/7/2026;Iuran;200', ';Saldo Juli;1250', '5/8/2026;Iuran;200'],
-    '4',
-  ],
-  [
-    'sums and balances that were added up wrongly',
-    [
-      '1/7/2026;Saldo awal;1000',
-      '5/7/2026;Iuran;200',
-      '31/7/2026;Jumlah pemasukan;250',
-      '1/8/2026;Saldo di bank;700',
-      '1/8/2026;Saldo di bendahara;490',
-    ],
-    '4 5 6',
-  ],
-  ['amounts of an American spreadsheet', ['5/7/2026;Iuran;1,500,000', '6/7/2026;Air;;Rp 500,000'], 1_000_000],
-  [
-    'sums alone',
-    ['1/7/2026;Saldo awal;1000', '31/7/2026;Jumlah pemasukan;500', '31/7/2026;Jumlah pengeluaran;;300'],
-    1200,
-  ],
-  [
-    'cash and bank, carried apart',
-    [
-      '1/7/2026;Saldo kas;600',
-      '1/7/2026;Saldo bank;400',
-      '5/7/2026;Iuran;200',
-      '1/8/2026;Saldo kas;700',
-      '1/8/2026;Saldo bank;500',
-    ],
-    '5 6',
-  ],
-  [
-    'the newest entries first',
-    ['5/8/2026;Iuran;200', ';Saldo Juli;1200', '5/7/2026;Iuran;200', ';Saldo awal;1000'],
-    '3',
-  ],
-  [
-    'the newest entries first, and the opening above them',
-    [';Saldo awal;1000', '5/8/2026;Air;;200', '5/7/2026;Iuran;200'],
-    1000,
-  ],
-  [
-    'an opening below the entries of its day',
-    ['1/7/2026;Iuran;200', '1/7/2026;Saldo awal;1000', '5/8/2026;Air;;100'],
-    1100,
-  ],
-  [
-    'one fund after the other',
-    [
-      ';Saldo awal;1000',
-      '5/7/2026;Iuran;200',
-      '5/9/2026;Air;;100',
-      ';Saldo awal;500;;sosial',
-      '5/8/2026;Santunan;;300;sosial',
-    ],
-    1300,
-  ],
-  [
-    'a fund that only carries its balance',
-    ['5/7/2026;Iuran;200', '1/7/2026;Saldo awal;500;;sosial', '1/8/2026;Saldo awal;500;;sosial'],
-    '4',
-  ],
-  [
-    'what was left over',
-    ['5/7/2026;Iuran;200', '5/8/2026;Sisa konsumsi;7', '6/8/2026;Sisa kas panitia 17 Agustus;50'],
-    257,
-  ],
-  [
-    'sums of months and of the book',
-    [
-      ';Saldo awal;1000',
-      '5/7/2026;Iuran;200',
-      '9/7/2026;Air;;50',
-      ';JUMLAH;1200;50',
-      '5/8/2026;Iuran;300',
-      '31/8/2026;Jumlah pemasukan Agustus;300',
-      '31/8/2026;Total seluruhnya;1500',
-    ],
-    '5 7 8',
-  ],
-  [
-    'houses and their sum, beside other income',
-    ['3/7/2026;Parkir;70', '5/7/2026;C-1;50', '5/7/2026;C-2;50', '5/7/2026;Total iuran;100'],
-    '5',
-  ],
-  ['months of one sum each', ['31/7/2026;Total iuran Juli;500', '31/8/2026;Total iuran Agustus;500'], 1000],
-  [
-    'a day above all of its entries',
-    [
-      '1/7/2026;Saldo awal;1000',
-      ';Iuran;200',
-      '31/7/26;Air;;50',
-      '〃;Parkir;30',
-      'Agustus',
-      ';Arisan;7',
-      'Minggu, 2 Agustus 2026;Iuran;200',
-    ],
-    '7',
-  ],
-  [
-    'a month above its days',
-    [
-      'JULI 2026',
-      '5;Iuran;200',
-      ';Air;;50',
-      '31;Parkir;30',
-      ';Agustus 2026',
-      '1;Saldo Juli;180',
-      '2;Iuran;200',
-      '32;Air;5',
-    ],
-    '7 9',
-  ],
-  [
-    'sums without a name',
-    ['5/7/2026;Iuran;200', ';Air;;50', ';;200;50', '5/8/2026;Iuran;200', '6/8/2026;Parkir;30', ';;230'],
-    '4 7',
-  ],
-  [
-    'rows prepared for later, headings and signatures',
-    ['5/7/2026;Iuran;200', 'Agustus', ';;;;;3', ';Mengetahui,;;Bendahara'],
-    200,
-  ],
-])('a book with %s', async (_, lines, outcome) => {
-  const { context } = await inOctober()
-  const { rows, months } = planOldBookImport(context, aTable(`${titles};no`, ...lines))
-  const wrong = rows.filter(({ problems }) => problems.length > 0).map(({ rowNumber }) => rowNumber)
-  expect(wrong.length > 0 ? wrong.join(' ') : months.at(-1)?.balance).toBe(outcome)
 })
 
 /** As a spreadsheet stores what it takes for a day. */
@@ -286,6 +179,7 @@ const withStoredDates = (table: ImportTable): ImportTable => ({
 
 test('a file whose columns or sheets may mean two things is refused, and says what to change', async () => {
   const { context } = await inOctober()
+  const word = { remainder: 500 }
   const pairs = ['Tanggal;Uraian;Kas;;Bank;', ';;Masuk;Keluar;Masuk;Keluar', '5/7/2026;Iuran;500;;;']
   const books = {
     'Kolom E "Masuk" juga berisi uang': aTable(...pairs, '6/7/2026;Setor ke bank;;400;400;'),
@@ -309,6 +203,10 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
         '21/8/2026;Air;;20',
       ),
     ),
+    '"Masuk (ribu)": tulis semua nominal lengkap': aTable(
+      'Tgl;Uraian;Masuk (ribu);Keluar',
+      '5/7/2026;Iuran;500',
+    ),
     'lebih dari satu lembar: "Juli", "Agustus"': aWorkbook({
       Juli: [titles, '5/7/2026;Iuran;500'],
       Rekap: ['Bulan;Masuk', 'Juli;500'],
@@ -320,59 +218,70 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
     }),
   }
   for (const [reason, table] of Object.entries(books)) {
-    expect(planOldBookImport(context, table)).toMatchObject({
-      refusal: expect.stringContaining(reason),
+    expect(planOldBookImport(context, table, word)).toMatchObject({
+      hindrance: expect.stringContaining(reason),
       rows: [],
     })
-    expect(() => importOldCashBook(context, table, '')).toThrow(reason)
+    expect(() => importOldCashBook(context, table, '', word)).toThrow(reason)
   }
-  expect(planOldBookImport(context, aTable(...pairs))).toMatchObject({ refusal: undefined, rows: [{}] })
+  expect(planOldBookImport(context, aTable(...pairs), word)).toMatchObject({
+    hindrance: undefined,
+    rows: [{}],
+  })
 })
 
-test('a day that others take from a row is kept when the row has to go', async () => {
+test('a row takes the day above it, but not past a heading or a sum without a day', async () => {
   const { context } = await inOctober()
-  const book = aTable(
-    titles,
-    '3/7/2026;Iuran;500',
-    '10/7/2026;Saldo lalu;500',
-    ';Iuran;200',
-    '17/7/2026;Rapat',
-    ';Kopi;;20',
-  )
-  const { rows, notes } = planOldBookImport(context, book)
-  expect(rows.map(({ date, problems }) => [date, ...problems])).toEqual([
-    ['2026-07-03'],
-    ['2026-07-10', 'BALANCE', 'LENDS_DATE'],
-    ['2026-07-10'],
-    ['2026-07-17', 'NONE', 'LENDS_DATE'],
-    ['2026-07-17'],
+  const lines = {
+    '3/7/2026;Iuran;500': '2026-07-03',
+    ';Air;;70': '2026-07-03',
+    '10/7/2026;Sisa;430': '2026-07-10',
+    '〃;Parkir;200': '2026-07-10',
+    ';Jumlah;700;70': '',
+    ';Kopi;;20': '',
+    '17/7/2026;Rapat': undefined,
+    ';Teh;;10': '2026-07-17',
+    Agustus: undefined,
+    ';Sapu;;15': '',
+  }
+  const { rows } = planOldBookImport(context, aTable(titles, ...Object.keys(lines)), { remainder: 585 })
+  expect(rows.map(({ date }) => date)).toEqual(Object.values(lines).filter(day => day !== undefined))
+  expect(rows.flatMap(({ rowNumber, problems }) => problems.map(code => [rowNumber, code]))).toEqual([
+    [7, 'DATE'],
+    [11, 'DATE'],
   ])
-  expect(notes).toEqual(['2 baris tanpa tanggal memakai tanggal baris di atasnya'])
 })
 
 test('a book that is too long is told how it fits into one file', async () => {
   const { ask } = await inOctober()
   const file = aCsvFile(titles, ...Array<string>(5001).fill('5/7/2026;Iuran;1'))
-  await expect(ask('cashbook', 'previewOldBook', file)).rejects.toThrow('hapus bulan-bulan terlama')
+  await expect(ask('cashbook', 'oldBookRemainder', file)).rejects.toThrow('hapus bulan-bulan terlama')
 })
 
 test('names what it leaves out of a book', async () => {
   const { context } = await inOctober()
   const book = aWorkbook({
-    Kas: ['No;Tanggal;Uraian;Masuk;Keluar;Saldo;No Bukti', '1;5/7/2026;Iuran;500;;500;17', ';;Mengetahui,'],
+    Kas: [
+      'No;Tanggal;Uraian;Masuk;Keluar;Saldo;No Bukti',
+      '1;5/7/2026;Iuran;500;;500;17',
+      '2;6/7/2026;Air;;lima;;',
+      ';;Mengetahui,',
+    ],
     Rekap: ['Bulan;Masuk', 'Juli;500'],
   })
-  expect(planOldBookImport(context, book).notes).toEqual([
+  expect(planOldBookImport(context, book, { remainder: 500 }).notes).toEqual([
     'Kolom "No Bukti" tidak dikenal, dilewati',
     'Hanya lembar "Kas" yang dibaca. Lembar "Rekap" dilewati.',
-    'Baris 3 tidak berisi tanggal dan uang, dilewati',
+    'Baris 3 tidak berisi uang, dilewati',
   ])
 })
 
 test('a fund that an old book left below zero keeps nobody from correcting the opening balances', async () => {
   const { db, context, ask, accountId } = await inOctober()
   const [general, social] = (await ask('cashbook', 'openingBalances')).funds.map(({ id }) => id)
-  importOldCashBook(context, aTable(titles, ';Saldo awal;900', '1/7/2026;Santunan;;200;sosial'), accountId)
+  importOldCashBook(context, aTable(titles, ';Saldo awal;900', '1/7/2026;Santunan;;200;sosial'), accountId, {
+    remainder: 700,
+  })
   saveOpeningBalances(context, { [accountId]: 800 }, { [general]: 1000, [social]: -200 })
   expect(computeVivovBalances(db).total).toBe(800)
   expect(() =>

@@ -1,34 +1,49 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { localDateOf } from '../../../group/days'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
+import { formatRupiah } from '../../../shared/money'
+import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
-import { refusalOf } from './file-doubts'
-import { findBookColumns, oldBookTitles } from './old-book-columns'
-import {
-  checkOldBookRow,
-  hasLentDate,
-  isHeading,
-  isPrepared,
-  lendDates,
-  type OldBookRow,
-  type ReadRow,
-  readOldBookRow,
-} from './old-book-rows'
-import { tellRowsApart } from './tell-rows-apart'
+import { type Counted, countRows, countTo, remainderOf } from './count-rows'
+import type { ReadRow } from './old-book-rows'
+import { isExample, readOldBook } from './read-old-book'
+import { type OldBookProblem, problemsOf } from './row-problems'
+
+/** What the owner of an old book says of it. */
+export interface OwnersWord {
+  /** What the group had after the book's last row, in cash and at the bank. */
+  remainder: number
+  /** The numbers of the rows that are no money. Until she switches one, the program tells them apart. */
+  leftOut?: readonly number[]
+}
+
+export interface OldBookRow {
+  rowNumber: number
+  date: string
+  description: string
+  moneyIn: number
+  moneyOut: number
+  fundId: string
+  isCounted: boolean
+  /** What the fund held before its first entry. */
+  isOpening: boolean
+  /** A row that isn't counted has none. */
+  problems: OldBookProblem[]
+}
 
 export interface OldBookPlan {
-  /** Why the file as a whole can't be read; then it has no rows here. */
-  refusal?: string
+  /** Why it can't be saved as a whole. */
+  hindrance?: string
   notes: string[]
   rows: OldBookRow[]
-  /** These three come from the rows without problems. */
+  /** By how much the counted rows come to more than their owner says. */
+  difference: number
   openings: { fundId: string; name: string; amount: number }[]
   /** By day, then as they stand in the file. */
   movements: OldBookRow[]
@@ -43,32 +58,68 @@ export interface OldBookMonth {
   balance: number
 }
 
-/** What the history in a file would add to the cash book. Writes nothing. */
-export function planOldBookImport(context: ServiceContext, file: ImportTable): OldBookPlan {
-  requireVivovManage(context)
-  const { db } = context
-  const funds = listActiveFunds(db)
-  if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
-  const book = findBookColumns(file)
-  const { table, columnIndex } = book
-  const refusal = refusalOf(book)
-  const read = refusal ? [] : lendDates(table.rows.map(row => readOldBookRow(funds, { row, columnIndex })))
-  const written = read.filter(row => !isPrepared(row) && !isHeading(row))
-  const meanings = tellRowsApart(written)
-  const facts = { today: todayKeyInZone(db), startDate: bookStartDate(db) }
-  const rows = written.map((row, index) => checkOldBookRow(facts, row, meanings[index]))
-  const sound = rows.filter(({ problems }) => problems.length === 0)
-  const openings = openingsOf(funds, sound)
-  const movements = sound.filter(row => !row.isOpening).sort((a, b) => compareByCodeUnits(a.date, b.date))
-  const months = monthsOf(movements, openingTotal({ openings }))
-  const unread = refusal
-    ? []
-    : [...unreadColumnNotes(table, oldBookTitles, columnIndex), ...leftOutNotes(table)]
-  return { refusal, notes: [...unread, ...rowNotes(read)], rows, openings, movements, months }
+/** The remainder that stands in the file itself, for its owner to confirm. */
+export function readRemainder(context: ServiceContext, file: ImportTable) {
+  const { refusal, remainder } = readOldBook(listImportFunds(context), file)
+  return { isReadable: !refusal, remainder }
 }
 
-export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
-  openings.reduce((sum, { amount }) => sum + amount, 0)
+/** What the history in a file would add to the cash book. Writes nothing. */
+export function planOldBookImport(
+  context: ServiceContext,
+  file: ImportTable,
+  { remainder, leftOut }: OwnersWord,
+): OldBookPlan {
+  const funds = listImportFunds(context)
+  const { refusal, notes, rows: oldestFirst } = readOldBook(funds, file)
+  const counted = leftOut
+    ? countRows(oldestFirst, ({ rowNumber }) => !leftOut.includes(rowNumber))
+    : countTo(
+        oldestFirst.filter(row => !isExample(row)),
+        remainder,
+      )
+  const rows = checkRows(context.db, oldestFirst, counted)
+  const difference = remainderOf(counted) - remainder
+  const openings = openingsOf(funds, rows)
+  const movements = rows
+    .filter(({ isCounted, isOpening }) => isCounted && !isOpening)
+    .sort((a, b) => compareByCodeUnits(a.date, b.date))
+  return {
+    hindrance: refusal ?? hindranceOf(rows, remainder, difference),
+    notes,
+    rows,
+    difference,
+    openings,
+    movements,
+    months: monthsOf(movements, openingTotal({ openings })),
+  }
+}
+
+function listImportFunds(context: ServiceContext): DuesFund[] {
+  requireVivovManage(context)
+  const funds = listActiveFunds(context.db)
+  if (funds.length === 0) throw newInvalidError('Pos dana belum ada. Atur kelompok dulu.')
+  return funds
+}
+
+/** As they stand in the file. */
+function checkRows(db: AppDatabase, read: readonly ReadRow[], counted: Counted<ReadRow>): OldBookRow[] {
+  const facts = { today: todayKeyInZone(db), startDate: bookStartDate(db) }
+  let closedDay: string | undefined // below a sum without a day it may be another
+  return [...read]
+    .sort((a, b) => a.rowNumber - b.rowNumber)
+    .map(row => {
+      const { rowNumber, name, moneyIn, moneyOut, fundId } = row
+      const isCounted = counted.has(row)
+      const isOpening = counted.get(row) === 'OPENING'
+      if (row.hasOwnDay) closedDay = undefined
+      else if (!isCounted) closedDay = row.date
+      const date = row.date === closedDay ? undefined : row.date
+      const problems = isCounted ? problemsOf(facts, { ...row, date }, isOpening) : []
+      const entry = { rowNumber, date: date ?? '', description: name, moneyIn, moneyOut, fundId }
+      return { ...entry, isCounted, isOpening, problems }
+    })
+}
 
 /** The day of the first money that the program itself recorded: from then on the old book would count it twice. */
 function bookStartDate(db: AppDatabase): string {
@@ -80,23 +131,28 @@ function bookStartDate(db: AppDatabase): string {
   return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
 }
 
-function rowNotes(rows: readonly ReadRow[]): string[] {
-  const notes: string[] = []
-  const headings = rows.filter(row => !isPrepared(row) && isHeading(row)).map(({ rowNumber }) => rowNumber)
-  if (headings.length > 0) notes.push(`Baris ${headings.join(', ')} tidak berisi tanggal dan uang, dilewati`)
-  const undated = rows.filter(hasLentDate).length
-  if (undated > 0) notes.push(`${undated} baris tanpa tanggal memakai tanggal baris di atasnya`)
-  return notes
+function hindranceOf(rows: readonly OldBookRow[], remainder: number, difference: number): string | undefined {
+  if (!rows.some(({ isCounted }) => isCounted)) return 'File tidak berisi baris data'
+  const amount = formatRupiah(Math.abs(difference))
+  if (difference > 0)
+    return `Isi file ${amount} lebih banyak dari sisa di buku lama. Matikan baris yang bukan uang masuk atau keluar, atau perbaiki filenya.`
+  if (difference < 0 && remainder === 0)
+    return `Isi file minus ${amount}. Kalau ada yang menalangi, tambahkan talangannya di file sebagai uang masuk.`
+  if (difference < 0)
+    return `Isi file ${amount} lebih sedikit dari sisa di buku lama. Nyalakan atau matikan baris yang salah dihitung, atau perbaiki filenya.`
+  return undefined
 }
 
 const openingsOf = (funds: readonly DuesFund[], rows: readonly OldBookRow[]): OldBookPlan['openings'] =>
   funds
-    .map(({ id, name }) => ({
-      fundId: id,
-      name,
-      amount: rows.reduce((sum, row) => (row.isOpening && row.fundId === id ? sum + row.moneyIn : sum), 0),
-    }))
+    .map(({ id, name }) => {
+      const own = rows.filter(({ isOpening, fundId }) => isOpening && fundId === id)
+      return { fundId: id, name, amount: totalOf(own.map(({ moneyIn }) => moneyIn)) }
+    })
     .filter(({ amount }) => amount > 0)
+
+export const openingTotal = ({ openings }: Pick<OldBookPlan, 'openings'>): number =>
+  totalOf(openings.map(({ amount }) => amount))
 
 function monthsOf(movements: readonly OldBookRow[], opening: number): OldBookMonth[] {
   const months: OldBookMonth[] = []

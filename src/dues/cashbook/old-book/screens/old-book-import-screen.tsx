@@ -1,17 +1,15 @@
 import SaveIcon from 'icon:save'
-import { useState } from 'react'
-import { CheckedRows, FileSummary, rowsToMendText } from '../../../../documents/imports/screens/file-summary'
+import { useEffect, useState } from 'react'
 import { SheetImportPage } from '../../../../documents/imports/screens/sheet-import-page'
 import type { NamedFile } from '../../../../documents/named-file'
-import { type Answer, ask, useAction, useAnswer } from '../../../../page/door'
+import { ask, useAction, useAnswer } from '../../../../page/door'
 import { runWithFeedback } from '../../../../page/feedback'
 import { MainAction } from '../../../../page/frame/bottom-areas'
-import { ListRow } from '../../../../page/rows/list-row'
 import { NoticeCard } from '../../../../page/rows/notice-card'
-import { RowGroup } from '../../../../page/rows/row-group'
-import { formatRupiah } from '../../../../shared/money'
-import { periodLabel } from '../../../../shared/periods'
 import { ChoiceSection, choiceAmong, placeOptions } from '../../screens/choice-section'
+import type { OwnersWord } from '../plan-old-book'
+import { BookContent, type BookPreview } from './book-content'
+import { askRemainder } from './remainder-dialog'
 
 const oldBookImportGuide = [
   'Satu baris = satu uang masuk atau uang keluar dari buku kas lama.',
@@ -24,11 +22,16 @@ const oldBookImportGuide = [
 
 const template = { build: () => ask('cashbook', 'oldBookTemplate'), subject: 'Templat buku kas' }
 
-type HeldFile = Answer<'cashbook', 'previewOldBook'> & { file: NamedFile }
+/** A picked file, and what its owner says of it. */
+interface OldBook {
+  file: NamedFile
+  word: OwnersWord
+}
 
 export function OldBookImportScreen() {
   const { hindrance, accounts } = useAnswer('cashbook', 'oldBook')
-  const [held, hold] = useState<HeldFile>()
+  const [book, setBook] = useState<OldBook>()
+  const preview = usePreview(book)
   const [chosenAccount, chooseAccount] = useState<string | null>(null)
   const [saved, setSaved] = useState<number>()
   const options = placeOptions(accounts)
@@ -36,17 +39,19 @@ export function OldBookImportScreen() {
   const save = useAction('cashbook', 'importOldBook', {
     then: count => {
       setSaved(count)
-      hold(undefined)
+      setBook(undefined)
     },
   })
 
-  async function show(file: NamedFile) {
-    const preview = await runWithFeedback(() => ask('cashbook', 'previewOldBook', file))
-    hold(preview && { ...preview, file })
+  async function pick(file: NamedFile) {
+    setBook(undefined) // or a tap could still save the file before it
+    const { isReadable, remainder } = await ask('cashbook', 'oldBookRemainder', file)
+    const named = isReadable ? await askRemainder(remainder ?? book?.word.remainder) : 0
+    if (named !== undefined) setBook({ file, word: { remainder: named } })
   }
 
   // The account is asked for beside the button: below years of months nobody would see the question.
-  const saveArea = held?.canSave && (
+  const saveArea = book && preview?.of === book && preview.canSave && (
     <>
       <ChoiceSection
         title="Uang buku lama ada di"
@@ -59,10 +64,10 @@ export function OldBookImportScreen() {
         icon={<SaveIcon />}
         busy={save.busy}
         disabled={!accountId}
-        onClick={() => save(held.file, accountId!)}
+        onClick={() => save(book.file, accountId!, book.word)}
         testId="import-save"
       >
-        Simpan {held.entries} baris
+        Simpan {preview.entries} baris
       </MainAction>
     </>
   )
@@ -71,9 +76,9 @@ export function OldBookImportScreen() {
       title="Impor buku kas lama"
       guide={oldBookImportGuide}
       template={template}
-      onFile={hindrance ? undefined : show}
+      onFile={hindrance ? undefined : pick}
       save={saveArea}
-      file={held?.file}
+      file={book?.file}
       testId="old-book-import"
     >
       {saved !== undefined && (
@@ -82,34 +87,30 @@ export function OldBookImportScreen() {
         </NoticeCard>
       )}
       {hindrance && saved === undefined && !save.busy && <NoticeCard tone="info">{hindrance}</NoticeCard>}
-      {held && <Findings {...held} />}
+      {book && preview?.of.file === book.file && (
+        <BookContent
+          fileName={book.file.name}
+          preview={preview}
+          word={book.word}
+          onWord={word => setBook({ file: book.file, word })}
+        />
+      )}
     </SheetImportPage>
   )
 }
 
-function Findings({ file, canSave, refusal, notes, entries, openings, months, wrongRows }: HeldFile) {
-  const ofRows = canSave ? `${entries} baris siap disimpan` : rowsToMendText(wrongRows.length)
-  return (
-    <>
-      <FileSummary fileName={file.name} canSave={canSave} notes={notes}>
-        {refusal ?? ofRows}
-      </FileSummary>
-      {openings.length + months.length > 0 && (
-        <RowGroup testId="import-months">
-          {openings.map(({ fundId, name, amount }) => (
-            <ListRow key={fundId} title={`Saldo awal ${name}`} amount={formatRupiah(amount)} />
-          ))}
-          {months.map(({ month, moneyIn, moneyOut, balance }) => (
-            <ListRow
-              key={month}
-              title={periodLabel(month)}
-              detail={`Masuk ${formatRupiah(moneyIn)} · keluar ${formatRupiah(moneyOut)}`}
-              amount={formatRupiah(balance)}
-            />
-          ))}
-        </RowGroup>
-      )}
-      <CheckedRows rows={wrongRows} />
-    </>
-  )
+/** While a switched row is counted anew, the answer before it stays. */
+function usePreview(book: OldBook | undefined) {
+  const [preview, show] = useState<BookPreview & { of: OldBook }>()
+  useEffect(() => {
+    let isWanted = true
+    if (book)
+      void runWithFeedback(() => ask('cashbook', 'previewOldBook', book.file, book.word)).then(answer => {
+        if (isWanted) show(answer && { ...answer, of: book })
+      })
+    return () => {
+      isWanted = false
+    }
+  }, [book])
+  return preview
 }

@@ -1,0 +1,70 @@
+import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titles'
+import type { ImportTable } from '../../../documents/tabular-file'
+import { compareByCodeUnits } from '../../../shared/text'
+import type { DuesFund } from '../../ledger/funds'
+import { parseDuesImportDate } from '../../ledger/import-cells'
+import { refusalOf } from './file-doubts'
+import { exampleRows, findBookColumns, oldBookTitles } from './old-book-columns'
+import { hasMoney, lendDates, type ReadRow, readOldBookRow } from './old-book-rows'
+
+export interface ReadBook {
+  /** Why the file as a whole can't be read; then it has no rows here. */
+  refusal?: string
+  notes: string[]
+  /** The oldest first, and only those with money. */
+  rows: ReadRow[]
+  /** What the book itself ends with, if it has a column for that. */
+  remainder?: number
+}
+
+export function readOldBook(funds: readonly DuesFund[], file: ImportTable): ReadBook {
+  const book = findBookColumns(file)
+  const { table, columnIndex } = book
+  const refusal = refusalOf(book)
+  if (refusal) return { refusal, notes: [], rows: [] }
+  const written = lendDates(table.rows.map(row => readOldBookRow(funds, { row, columnIndex })))
+  const rows = withOpeningBalance(beginsWithNewest(written) ? [...written].reverse() : written)
+  const last = rows.filter(row => hasMoney(row) || row.balance !== undefined).at(-1)
+  return {
+    notes: [
+      ...unreadColumnNotes(table, oldBookTitles, columnIndex),
+      ...leftOutNotes(table),
+      ...emptyRowNotes(written),
+    ],
+    rows: rows.filter(hasMoney),
+    remainder: last?.balance,
+  }
+}
+
+function beginsWithNewest(rows: readonly ReadRow[]): boolean {
+  const days = rows.flatMap(({ date }) => date ?? [])
+  return days.reduce((steps, day, index) => steps + compareByCodeUnits(day, days[index - 1] ?? day), 0) < 0
+}
+
+/** What a book begins with may stand in the column of the balance alone. */
+function withOpeningBalance(oldestFirst: readonly ReadRow[]): ReadRow[] {
+  const firstMoney = oldestFirst.findIndex(hasMoney)
+  return oldestFirst.map((row, place) =>
+    place < firstMoney && row.balance ? { ...row, moneyIn: row.balance } : row,
+  )
+}
+
+/** An amount may be missing, or stand in words. */
+function emptyRowNotes(rows: readonly ReadRow[]): string[] {
+  const empty = rows.filter(row => row.hasOwnDay && row.name && !hasMoney(row))
+  const numbers = empty.map(({ rowNumber }) => rowNumber).join(', ')
+  return numbers ? [`Baris ${numbers} tidak berisi uang, dilewati`] : []
+}
+
+const keyOf = (date: string | undefined, name: string, ...amounts: number[]): string =>
+  JSON.stringify([date, name, ...amounts])
+
+const examples = new Set(
+  exampleRows.map(([day, name, moneyIn, moneyOut]) =>
+    keyOf(parseDuesImportDate(day, false), name, Number(moneyIn), Number(moneyOut)),
+  ),
+)
+
+/** One of the template's own rows, which its owner left there. */
+export const isExample = ({ date, name, moneyIn, moneyOut }: ReadRow): boolean =>
+  examples.has(keyOf(date, name, moneyIn, moneyOut))
