@@ -64,6 +64,15 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await page.getByTestId('remainder-amount').fill('700000')
   await page.getByTestId('remainder-ok').click()
   await page.getByTestId('import-row-4').click()
+  await expect(page.getByTestId('import-save')).toBeVisible()
+  await pick(page, 'import-pick', [
+    'tgl;uraian;masuk;keluar',
+    ';Saldo awal;1.000.000;',
+    '6 Juli 2024;Satpam;;300.000',
+  ])
+  await expect(page.getByTestId('remainder-amount')).toHaveValue('700.000')
+  await expect(page.getByTestId('import-save')).toBeHidden() // it would save the file before this one
+  await page.getByTestId('remainder-ok').click()
   await expect(page.getByTestId('import-months')).toContainText('Rp700.000')
   await page
     .getByTestId(/^import-account-/)

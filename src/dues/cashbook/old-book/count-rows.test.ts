@@ -86,6 +86,11 @@ test.each<[string, number, Lines]>([
       '13/7/2026;Kopi;;60',
     ],
   ],
+  [
+    'a balance each week that has no name',
+    780,
+    ['5/7/2026;Iuran;500', '6/7/2026;Air;;20', '!;;480', '12/7/2026;Iuran;300', '!;;780'],
+  ],
   ['sums alone', 1200, [';Saldo awal;1000', '31/7/2026;Jumlah masuk;500', '31/7/2026;Jumlah keluar;;300']],
   [
     'a balance for each fund',
@@ -137,15 +142,18 @@ test.each<[string, number, Lines]>([
     700,
     [
       ...['!;Saldo awal kas umum;4930000;;Kas umum', '!03/07/2026;Vivov warga Juli;3400000;;Kas umum'],
-      ...[';Saldo awal;1000', '5-Agt-26;Air;;300'],
+      ...[';Sisa;1000', '5-Agt-26;Air;;300'],
     ],
   ],
 ])('a book with %s is right at once', async (_, remainder, lines) => {
   const { context } = await inOctober()
   const preview = previewOldBook(context, tableOf(lines), { remainder })
   expect(preview).toMatchObject({ canSave: true, leftOut: marked(lines) })
-  const wrongSum = previewOldBook(context, tableOf(lines), { remainder: remainder + 1 })
-  expect(wrongSum).toMatchObject({ canSave: false, months: [], openings: [] })
+  expect(previewOldBook(context, tableOf(lines), { remainder: remainder + 1 })).toMatchObject({
+    hindrance: expect.stringContaining('Isi file Rp1 lebih sedikit'),
+    months: [],
+    openings: [],
+  })
 })
 
 /** She goes down the list of rows and switches what she knows to be wrong. */

@@ -44,7 +44,7 @@ export function refusalOf({
 /** Titled "Masuk (ribu)", or below "Dalam ribuan rupiah". */
 function inThousands({ allRows, headerRowNumber }: ImportTable): string | undefined {
   const titles = allRows.filter(({ rowNumber }) => rowNumber <= headerRowNumber).flatMap(({ cells }) => cells)
-  const title = titles.find(cell => /\b(ribu|juta)(an)?\b|\((rp)?[\s.x]*(1\.?)?000\)/i.test(cell))
+  const title = titles.find(cell => /(\((rp|x|[\s.])*|dalam )(ribu|juta|(1\.?)?000\))/i.test(cell))
   return title && `"${title.trim()}": tulis semua nominal lengkap, seperti 1.800.000, lalu ganti judul itu.`
 }
 

@@ -130,9 +130,9 @@ const onDay = (db: AppDatabase, day: string) => ({
 
 function insertOldMovement(context: ServiceContext, row: OldBookRow, accountId: string): void {
   const { db, user } = context
-  const { rowNumber, date, description, fundId } = row
+  const { rowNumber, date, name, fundId } = row
   const amount = row.moneyIn - row.moneyOut
-  const ids = actIds(['vivov-import', fundId, rowNumber, date, amount, description].join('|'))
+  const ids = actIds(['vivov-import', fundId, rowNumber, date, amount, name].join('|'))
   const linkId = ids('vivov_cash_links')
   const { period, at } = onDay(db, date)
   insertCashLink(context, { id: linkId, fundId, amount, feeCode: 'IMPOR', period, at })
@@ -146,7 +146,7 @@ function insertOldMovement(context: ServiceContext, row: OldBookRow, accountId: 
     category: `OTHER_${direction}`,
     ref_type: 'vivov_import',
     ref_id: linkId,
-    note: description,
+    note: name,
     user_id: user.id,
   })
 }

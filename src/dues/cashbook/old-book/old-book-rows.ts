@@ -8,6 +8,7 @@ import {
   parseDuesImportMonth,
 } from '../../ledger/import-cells'
 import type { MoneyRow } from './count-rows'
+import { exampleRows } from './old-book-columns'
 
 /** A row as it stands in the file. */
 export interface ReadRow extends MoneyRow {
@@ -16,6 +17,8 @@ export interface ReadRow extends MoneyRow {
   readonly areAmountsReadable: boolean
   /** What the book itself says that it holds by now. */
   readonly balance?: number
+  /** One of the template's own rows. */
+  readonly isExample: boolean
 }
 
 /** A CSV file of an American spreadsheet has "500,000": no book has thousandths of a rupiah. */
@@ -30,6 +33,13 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
   const date = parseDuesImportDate(writtenDate, cellIsNumeric(cells, 'tanggal'))
   const amounts = [read('masuk'), read('keluar')].map(cell => (hasDigit(cell) ? parseBookMoney(cell) : 0))
   const [moneyIn = 0, moneyOut = 0] = amounts
+  const isExample = exampleRows.some(
+    ([exampleDay, exampleName, ...example]) =>
+      name === exampleName &&
+      date === parseDuesImportDate(exampleDay, false) &&
+      moneyIn === Number(example[0]) &&
+      moneyOut === Number(example[1]),
+  )
   return {
     rowNumber: cells.row.rowNumber,
     name: collapseSpaces(name),
@@ -42,6 +52,7 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
     moneyOut,
     areAmountsReadable: !amounts.includes(undefined),
     balance: hasDigit(read('saldo')) ? parseBookMoney(read('saldo')) : undefined,
+    isExample,
   }
 }
 
@@ -69,7 +80,7 @@ export function lendDates(rows: readonly ReadRow[]): ReadRow[] {
     const isHeading = row.name !== '' && !row.date && !hasMoney(row)
     if (isHeading) month = parseDuesImportMonth(row.name, false)
     const own = row.date ?? dayInMonth(month, row.writtenDate)
-    if (isHeading || row.writtenDate) above = own
+    if (isHeading || row.writtenDate) above = row.isExample ? undefined : own
     return { ...row, date: own ?? above, hasOwnDay: own !== undefined }
   })
 }

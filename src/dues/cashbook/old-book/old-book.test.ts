@@ -43,7 +43,7 @@ test('an old book becomes the months before the program, once', async () => {
       { month: '2026-07', moneyIn: 3_400_000, moneyOut: 1_800_000, balance: 8_600_000 },
       { month: '2026-09', moneyIn: 0, moneyOut: 500_000, balance: 8_100_000 },
     ],
-    rows: [{ rowNumber: 6, description: 'Jumlah' }],
+    rows: [{ rowNumber: 6, name: 'Jumlah' }],
   })
   await expect(ask('cashbook', 'importOldBook', file, '', word)).rejects.toThrow(
     'Akun kas/bank tidak ditemukan',
@@ -203,6 +203,11 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
         '21/8/2026;Air;;20',
       ),
     ),
+    '"Kas (dalam ribuan rupiah)": tulis semua nominal lengkap': aTable(
+      'Kas (dalam ribuan rupiah)',
+      titles,
+      '5/7/2026;Iuran;500',
+    ),
     '"Masuk (ribu)": tulis semua nominal lengkap': aTable(
       'Tgl;Uraian;Masuk (ribu);Keluar',
       '5/7/2026;Iuran;500',
@@ -224,7 +229,7 @@ test('a file whose columns or sheets may mean two things is refused, and says wh
     })
     expect(() => importOldCashBook(context, table, '', word)).toThrow(reason)
   }
-  expect(planOldBookImport(context, aTable(...pairs), word)).toMatchObject({
+  expect(planOldBookImport(context, aTable('Iuran 50 ribu sebulan', ...pairs), word)).toMatchObject({
     hindrance: undefined,
     rows: [{}],
   })

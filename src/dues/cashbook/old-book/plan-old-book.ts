@@ -12,7 +12,7 @@ import { compareByCodeUnits } from '../../../shared/text'
 import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
 import { type Counted, countRows, countTo, remainderOf } from './count-rows'
 import type { ReadRow } from './old-book-rows'
-import { isExample, readOldBook } from './read-old-book'
+import { readOldBook } from './read-old-book'
 import { type OldBookProblem, problemsOf } from './row-problems'
 
 /** What the owner of an old book says of it. */
@@ -23,13 +23,9 @@ export interface OwnersWord {
   leftOut?: readonly number[]
 }
 
-export interface OldBookRow {
-  rowNumber: number
+export interface OldBookRow extends ReadRow {
+  /** Empty where it can't be told. */
   date: string
-  description: string
-  moneyIn: number
-  moneyOut: number
-  fundId: string
   isCounted: boolean
   /** What the fund held before its first entry. */
   isOpening: boolean
@@ -75,7 +71,7 @@ export function planOldBookImport(
   const counted = leftOut
     ? countRows(oldestFirst, ({ rowNumber }) => !leftOut.includes(rowNumber))
     : countTo(
-        oldestFirst.filter(row => !isExample(row)),
+        oldestFirst.filter(({ isExample }) => !isExample),
         remainder,
       )
   const rows = checkRows(context.db, oldestFirst, counted)
@@ -109,15 +105,17 @@ function checkRows(db: AppDatabase, read: readonly ReadRow[], counted: Counted<R
   return [...read]
     .sort((a, b) => a.rowNumber - b.rowNumber)
     .map(row => {
-      const { rowNumber, name, moneyIn, moneyOut, fundId } = row
       const isCounted = counted.has(row)
       const isOpening = counted.get(row) === 'OPENING'
       if (row.hasOwnDay) closedDay = undefined
       else if (!isCounted) closedDay = row.date
-      const date = row.date === closedDay ? undefined : row.date
-      const problems = isCounted ? problemsOf(facts, { ...row, date }, isOpening) : []
-      const entry = { rowNumber, date: date ?? '', description: name, moneyIn, moneyOut, fundId }
-      return { ...entry, isCounted, isOpening, problems }
+      const dated = { ...row, date: (row.date !== closedDay && row.date) || '' }
+      return {
+        ...dated,
+        isCounted,
+        isOpening,
+        problems: isCounted ? problemsOf(facts, dated, isOpening) : [],
+      }
     })
 }
 

@@ -2,9 +2,8 @@ import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titl
 import type { ImportTable } from '../../../documents/tabular-file'
 import { compareByCodeUnits } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
-import { parseDuesImportDate } from '../../ledger/import-cells'
 import { refusalOf } from './file-doubts'
-import { exampleRows, findBookColumns, oldBookTitles } from './old-book-columns'
+import { findBookColumns, oldBookTitles } from './old-book-columns'
 import { hasMoney, lendDates, type ReadRow, readOldBookRow } from './old-book-rows'
 
 export interface ReadBook {
@@ -24,7 +23,6 @@ export function readOldBook(funds: readonly DuesFund[], file: ImportTable): Read
   if (refusal) return { refusal, notes: [], rows: [] }
   const written = lendDates(table.rows.map(row => readOldBookRow(funds, { row, columnIndex })))
   const rows = withOpeningBalance(beginsWithNewest(written) ? [...written].reverse() : written)
-  const last = rows.filter(row => hasMoney(row) || row.balance !== undefined).at(-1)
   return {
     notes: [
       ...unreadColumnNotes(table, oldBookTitles, columnIndex),
@@ -32,7 +30,7 @@ export function readOldBook(funds: readonly DuesFund[], file: ImportTable): Read
       ...emptyRowNotes(written),
     ],
     rows: rows.filter(hasMoney),
-    remainder: last?.balance,
+    remainder: rows.flatMap(({ balance }) => balance ?? []).at(-1),
   }
 }
 
@@ -55,16 +53,3 @@ function emptyRowNotes(rows: readonly ReadRow[]): string[] {
   const numbers = empty.map(({ rowNumber }) => rowNumber).join(', ')
   return numbers ? [`Baris ${numbers} tidak berisi uang, dilewati`] : []
 }
-
-const keyOf = (date: string | undefined, name: string, ...amounts: number[]): string =>
-  JSON.stringify([date, name, ...amounts])
-
-const examples = new Set(
-  exampleRows.map(([day, name, moneyIn, moneyOut]) =>
-    keyOf(parseDuesImportDate(day, false), name, Number(moneyIn), Number(moneyOut)),
-  ),
-)
-
-/** One of the template's own rows, which its owner left there. */
-export const isExample = ({ date, name, moneyIn, moneyOut }: ReadRow): boolean =>
-  examples.has(keyOf(date, name, moneyIn, moneyOut))

@@ -37,15 +37,17 @@ export function BookContent({ fileName, preview, word, onWord }: BookContentProp
       <FileSummary fileName={fileName} canSave={canSave} notes={preview.notes}>
         {hindrance ?? (canSave ? `${entries} baris siap disimpan` : rowsToMendText(preview.toMend))}
       </FileSummary>
-      <RowGroup>
-        <ListRow
-          title={remainderTitle}
-          detail="Ketuk untuk mengganti"
-          amount={formatRupiah(remainder)}
-          onClick={change}
-          testId="import-remainder"
-        />
-      </RowGroup>
+      {(canSave || rows.length > 0) && (
+        <RowGroup>
+          <ListRow
+            title={remainderTitle}
+            detail="Ketuk untuk mengganti"
+            amount={formatRupiah(remainder)}
+            onClick={change}
+            testId="import-remainder"
+          />
+        </RowGroup>
+      )}
       {canSave && (
         <RowGroup testId="import-months">
           {openings.map(({ fundId, name, amount }) => (
@@ -67,9 +69,9 @@ export function BookContent({ fileName, preview, word, onWord }: BookContentProp
           <LongList
             items={rows}
             keyOf={({ rowNumber }) => String(rowNumber)}
-            row={({ rowNumber, date, description, moneyIn, moneyOut, problems }) => (
+            row={({ rowNumber, date, name, moneyIn, moneyOut, problems }) => (
               <SwitchRow
-                label={description || `Baris ${rowNumber}`}
+                label={name || `Baris ${rowNumber}`}
                 detail={[
                   ...problems,
                   moneyIn > 0 && `masuk ${formatRupiah(moneyIn)}`,
