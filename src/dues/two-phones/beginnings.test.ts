@@ -56,7 +56,12 @@ const importBook =
       remainder,
     })
 
-const oldBook = importBook(HELD, ';Saldo awal;4.000.000;', '1/7/2024;Iuran;1.200.000;', '2/7/2024;Air;;200.000')
+const oldBook = importBook(
+  HELD,
+  ';Saldo awal;4.000.000;',
+  '1/7/2024;Iuran;1.200.000;',
+  '2/7/2024;Air;;200.000',
+)
 
 const count = (phone: ServiceContext, amount = HELD) => ({
   actual: { [drawerOf(phone)]: amount },
@@ -77,7 +82,11 @@ const totals = (phone: ServiceContext, month = MARCH) => [
 test.each<[string, Act, Act]>([
   ['types what the group held', type(HELD), oldBook],
   ['imports the old book', oldBook, type(4_000_000, 1_000_000)],
-  ['imports another version of it', oldBook, importBook(4_900_000, ';Saldo awal;4.000.000;', '1/7/2024;Iuran;900.000;')],
+  [
+    'imports another version of it',
+    oldBook,
+    importBook(4_900_000, ';Saldo awal;4.000.000;', '1/7/2024;Iuran;900.000;'),
+  ],
 ])(
   'one phone %s, and another begins the books otherwise: the first stands whole',
   async (_, first, second) => {

@@ -6,7 +6,7 @@ import { refusalOf } from './file-doubts'
 import { findBookColumns, oldBookTitles } from './old-book-columns'
 import { hasMoney, lendDates, type ReadRow, readOldBookRow } from './old-book-rows'
 
-export interface ReadBook {
+interface ReadBook {
   /** Why the file as a whole can't be read; then it has no rows here. */
   refusal?: string
   notes: string[]
