@@ -51,28 +51,9 @@ export function autoMergeCustomersByPhone(
   })
 }
 
-/** The customers written so far, while `mergingOnce` runs. */
-const written = new WeakMap<AppDatabase, string[]>()
-
-/** A merge reads all customers: who writes thousands has it run once, at the end. */
-export function mergingOnce<R>(db: AppDatabase, work: () => R): R {
-  const ids: string[] = []
-  written.set(db, ids)
-  try {
-    const result = work()
-    if (ids.length > 0) autoMergeCustomerByPhoneQuietly(db, ids)
-    return result
-  } finally {
-    written.delete(db)
-  }
-}
-
 /** After one customer was written. Without a number it is nobody's double. */
 export function mergeAfterWrite(db: AppDatabase, id: string, phone: string | null): void {
-  if (!recognisableNumber(phone)) return
-  const later = written.get(db)
-  if (later) later.push(id)
-  else autoMergeCustomerByPhoneQuietly(db, [id])
+  if (recognisableNumber(phone)) autoMergeCustomerByPhoneQuietly(db, [id])
 }
 
 /** After customers were written: a failing merge must not undo that. */
@@ -119,20 +100,23 @@ function customersOfOneNumber(db: AppDatabase, numbers: ReadonlySet<string> | un
     .map(([, ids]) => ids)
 }
 
-/** Who the customers with one number are: one person, unless the group has or had different ones as its members. */
-function peopleAmong(db: AppDatabase, customers: Customer[]): Customer[][] {
+/**
+ * Who the customers with one number are: one person, unless the group has or had different ones as its members. Beside
+ * a person of a club or an arisan, whoever has another name is somebody else.
+ */
+export function peopleAmong<Someone extends Pick<Customer, 'id' | 'name'>>(
+  db: AppDatabase,
+  customers: Someone[],
+): Someone[][] {
   const members = queryAll<{ name: string; kind: string }>(
     db,
     `SELECT c.name, m.kind FROM vivov_member_contacts k JOIN vivov_members m ON m.id = k.member_id
      ${joinContact('k.customer_id')} WHERE k.role = 'UTAMA' AND c.id IN (${sqlPlaceholders(customers)})`,
     customers.map(({ id }) => id),
   )
-  // One owner may have several houses, and be noted for each under another name.
-  const areApart =
-    members.some(({ kind }) => kind === 'ORANG') &&
-    !members.every(({ name }) => isSameName(name, members[0].name))
-  if (!areApart) return [customers]
-  const people: Customer[][] = []
+  const told = members.some(({ kind }) => kind === 'ORANG') ? customers : members
+  if (told.every(({ name }) => isSameName(name, told[0].name))) return [customers]
+  const people: Someone[][] = []
   for (const customer of customers) {
     const known = people.find(([{ name }]) => isSameName(name, customer.name))
     if (known) known.push(customer)

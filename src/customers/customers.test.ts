@@ -204,7 +204,7 @@ test('records with one number become the oldest of them, with the newest contact
 })
 
 test.each([
-  { kinds: ['RUMAH', 'RUMAH'], names: ['Ani', 'Budi'], merged: 2 },
+  { kinds: ['RUMAH', 'RUMAH'], names: ['Ani', 'Budi'], merged: 1 },
   { kinds: ['ORANG', 'ORANG'], names: ['Bu Ani', 'bu  ani'], merged: 2 },
   { kinds: ['ORANG', 'ORANG'], names: ['Ani', 'Budi'], merged: 1 },
   { kinds: ['RUMAH', 'ORANG'], names: ['Ani', 'Budi'], merged: 1 },

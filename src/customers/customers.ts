@@ -51,18 +51,23 @@ export interface CustomerChanges extends CustomerInput {
 
 const isWalkInCustomer = (id: string): boolean => id === productConfig.walkInCustomer.id
 
-/** Answers the new customer's id. */
-export function createCustomer(context: ServiceContext, input: CustomerInput, id = newId()): string {
+/** Answers the new customer's id. Whoever may share the number of somebody else stays another person. */
+export function createCustomer(
+  context: ServiceContext,
+  input: CustomerInput,
+  id = newId(),
+  { mayShareNumber = false } = {},
+): string {
   requirePermission(context, 'customers.manage')
   const name = checkCustomerName(input.name)
   const { db, user } = context
   return inTransaction(db, () => {
-    ensureCustomerPhoneFree(context, input.phone)
+    if (!mayShareNumber) ensureCustomerPhoneFree(context, input.phone)
     const now = nowIso()
     const values = { name, phone: trimToNull(input.phone), address: null, notes: null }
     insertRow(db, 'customers', { id, ...values, created_at: now, updated_at: now })
     insertAuditLog(db, user.id, 'CREATE', 'customers', { entityId: id, after: values })
-    mergeAfterWrite(db, id, values.phone)
+    if (!mayShareNumber) mergeAfterWrite(db, id, values.phone)
     return id
   })
 }
@@ -108,23 +113,29 @@ export function findCustomerByPhone(
   phone: string | null | undefined,
   exceptId?: string,
 ): CustomerRecord | undefined {
-  const number = recognisableNumber(phone)
-  if (!number) return undefined
-  const holders = customersWhoMayHave(context.db, number).filter(
-    ({ phone }) => recognisableNumber(phone) === number,
-  )
+  const holders = customersWithNumber(context.db, phone)
   if (holders.length === 0 || holders.some(({ id }) => id === exceptId)) return undefined
   const row = queryOne<Row<'customers'>>(context.db, 'SELECT * FROM customers WHERE id = ?', [holders[0].id])!
   return customerRecordFromRow(context, row)
 }
 
+/** Everybody with this number, however either is written, the oldest first: a family may share a phone. */
+export function customersWithNumber(
+  db: AppDatabase,
+  phone: string | null | undefined,
+): { id: string; name: string }[] {
+  const number = recognisableNumber(phone)
+  if (!number) return []
+  return customersWhoMayHave(db, number).filter(({ phone }) => recognisableNumber(phone) === number)
+}
+
 /** By the indexes, and oldest first: an import asks this for each row. */
-function customersWhoMayHave(db: AppDatabase, number: string): { id: string; phone: string }[] {
+function customersWhoMayHave(db: AppDatabase, number: string): { id: string; name: string; phone: string }[] {
   const national = number.replace(/^0/, '')
   const plainForms = [number, national, `62${national}`].flatMap(digits => [digits, `+${digits}`])
   return queryAll(
     db,
-    `SELECT id, phone FROM customers WHERE +deleted_at IS NULL AND +merged_into IS NULL AND rowid IN (
+    `SELECT id, name, phone FROM customers WHERE +deleted_at IS NULL AND +merged_into IS NULL AND rowid IN (
        SELECT rowid FROM customers WHERE phone IN (${sqlPlaceholders(plainForms)})
        UNION ALL SELECT rowid FROM customers WHERE (phone GLOB '[^+0-9]*' OR phone GLOB '?*[^0-9]*') AND phone LIKE ?
      ) ORDER BY created_at, id`,

@@ -17,8 +17,9 @@ import {
 import { checkImportText, parseImportDate, parseImportPhone } from '../../documents/imports/text-cells'
 import { formatYmdKey } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
+import { numberKnownText } from '../../shared/labels/members'
 import { normalizePhoneLocal } from '../../shared/phones'
-import { autoMergeCustomerByPhoneQuietly, recognisableNumber } from '../auto-merge'
+import { autoMergeCustomerByPhoneQuietly, isSameName, peopleAmong, recognisableNumber } from '../auto-merge'
 import { customerMergeIds } from '../families'
 import { customerImportColumns } from './columns'
 import {
@@ -29,7 +30,10 @@ import {
   writeOpeningChanges,
 } from './opening-balances'
 
-/** A customer is known by the phone number: the same file again updates, and makes nobody twice. */
+/**
+ * A customer is known by the phone number: the same file again updates, and makes nobody twice. The name only tells apart
+ * those who share a number, and renames nobody.
+ */
 export const customerImporter: Importer<CustomerImportRun, CustomerImportPlan> = {
   kind: 'customers',
   permission: 'customers.manage',
@@ -59,7 +63,7 @@ type CustomerValues = Partial<Pick<Customer, ImportedField>>
 
 interface CustomerImportRun {
   context: ServiceContext
-  customers: ReadonlyMap<string, Customer>
+  customers: ReadonlyMap<string, readonly Customer[]>
   firstRowByPhone: Map<string, number>
   touchedIds: string[]
 }
@@ -73,18 +77,18 @@ interface CustomerImportPlan {
   openings: OpeningChanges
 }
 
-/** Under `normalizePhoneLocal` of their numbers; of several with one number the oldest. */
-export function customersByPhone(db: AppDatabase): Map<string, Customer> {
-  const newestFirst = queryAll<Customer>(
+/** Under `normalizePhoneLocal` of their numbers, the oldest first. */
+export function customersByPhone(db: AppDatabase): Map<string, Customer[]> {
+  const oldestFirst = queryAll<Customer>(
     db,
     `SELECT id, ${Object.keys(customerImportFieldLabels).join(', ')} FROM customers
-     WHERE deleted_at IS NULL AND merged_into IS NULL AND id <> ? ORDER BY created_at DESC, id DESC`,
+     WHERE deleted_at IS NULL AND merged_into IS NULL AND id <> ? ORDER BY created_at, id`,
     [productConfig.walkInCustomer.id],
   )
-  const customers = new Map<string, Customer>()
-  for (const customer of newestFirst) {
+  const customers = new Map<string, Customer[]>()
+  for (const customer of oldestFirst) {
     const number = recognisableNumber(customer.phone)
-    if (number) customers.set(number, customer)
+    if (number) customers.set(number, [...(customers.get(number) ?? []), customer])
   }
   return customers
 }
@@ -109,7 +113,10 @@ function planCustomerImportRow(
   claimInFileKey(row, firstRowByPhone, number, `nomor HP ${phone}`)
   if (result.errors.length > 0) return
 
-  const existing = customers.get(number)
+  const holders = customers.get(number) ?? []
+  const existing = holderMeant(db, holders, name)
+  const known = existing ?? holders[0]
+  if (known && !isSameName(known.name, name)) result.warnings.push(numberKnownText(known.name))
   const openings = planOpeningChanges(
     db,
     existing ? customerMergeIds(db, existing.id) : [],
@@ -117,9 +124,10 @@ function planCustomerImportRow(
     result,
   )
   if (result.errors.length > 0) return
-  // An empty cell clears nothing.
+  // An empty cell clears nothing, and another name may be another person's.
   const changed = fieldsOf(cells).filter(
-    field => cells[field] !== undefined && cells[field] !== existing?.[field],
+    field =>
+      cells[field] !== undefined && cells[field] !== existing?.[field] && !(existing && field === 'name'),
   )
   const balances = describeOpeningChanges(openings)
   if (existing) result.action = changed.length + balances.length > 0 ? 'update' : 'unchanged'
@@ -127,6 +135,16 @@ function planCustomerImportRow(
     result.warnings.push(`diubah: ${changed.map(field => customerImportFieldLabels[field]).join(', ')}`)
   if (balances.length > 0) result.warnings.push(`${importOpening.note}: ${balances.join(', ')}`)
   return { number, existing, values: only(changed, cells), openings }
+}
+
+/** Who of those with one number the file tells of: by another name only who would be merged with a newcomer. */
+function holderMeant(db: AppDatabase, holders: readonly Customer[], name: string): Customer | undefined {
+  const isOnePerson = ({ id, name: known }: Customer) =>
+    peopleAmong(db, [
+      { id, name: known },
+      { id: '', name },
+    ]).length === 1
+  return holders.find(holder => isSameName(holder.name, name)) ?? holders.find(isOnePerson)
 }
 
 const fieldsOf = (values: CustomerValues) => Object.keys(values) as ImportedField[]

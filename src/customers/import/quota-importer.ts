@@ -74,7 +74,7 @@ type Package = Row<'laundry_packages'>
 
 interface QuotaImportRun {
   context: ServiceContext
-  customers: ReadonlyMap<string, { id: string }>
+  customers: ReadonlyMap<string, readonly { id: string }[]>
   /** By their names in lower case, with "paket " before it and without. */
   packages: ReadonlyMap<string, Package>
   firstRows: Map<string, number>
@@ -125,7 +125,7 @@ function readQuotaCells({ customers, packages }: QuotaImportRun, row: ImportRowC
   const lastDay = readDateCell(row, 'berlaku_sampai')
   row.result.label = [name, phone, packageName].filter(Boolean).join(' · ')
   requireImportCell(row, 'telepon')
-  const customer = customers.get(normalizePhoneLocal(phone))
+  const customer = customers.get(normalizePhoneLocal(phone))?.[0]
   if (phone && !customer) errors.push(`pelanggan dengan nomor ${phone} belum ada. Impor pelanggan dulu`)
   const sold = packageName ? packages.get(packageName.toLowerCase()) : undefined
   if (packageName && !sold) errors.push(`paket "${packageName}" belum ada — buat dulu di menu Paket`)

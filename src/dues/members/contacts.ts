@@ -179,22 +179,6 @@ const isNumberOf = (
 }
 
 /**
- * The same rule before a list of persons is saved. Ask the answer for each of them in turn: it names the other person
- * who has the number, in the group or earlier in the list.
- */
-export function numberHoldersOfList(context: ServiceContext): (person: ContactInput) => string | undefined {
-  const holders = new Map<string, string>()
-  return ({ name, phone }) => {
-    if (!phone) return undefined
-    const known = findCustomerByPhone(context, phone)
-    const isTaken = holders.has(phone) || (known && isMainContactOfAnother(context.db, known.id))
-    const holder = holders.get(phone) ?? known?.name ?? name
-    holders.set(phone, holder)
-    return isTaken && !isSameName(holder, name) ? holder : undefined
-  }
-}
-
-/**
  * Whether a person of a list is a member already: taken a second time, the list would bill everybody twice. A number
  * that one of the two lacks makes no other person.
  */

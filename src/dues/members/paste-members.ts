@@ -1,13 +1,15 @@
-import { inTransaction } from '../../core/database'
+import { type AppDatabase, inTransaction } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { currentMemberKind } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
-import { numberHoldersOfList, registeredPersons } from './contacts'
+import type { MemberKind } from '../../shared/group-kinds'
+import { registeredPersons } from './contacts'
 import { doubtsAboutLines, isNumberedList, type ListBefore, type ListLine } from './list-lines'
+import { readListedNumbers } from './listed-persons'
 import { existingMemberCodes, nextPersonCodes } from './member-codes'
 import { linesOf, type PastedMemberRow, parsePastedMembers } from './pasted-list'
-import { saveVivovMember } from './save-member'
+import { saveListedMember } from './save-member'
 
 /** What the group's members are in a pasted text. `before` tells of the list that it is left of. */
 export function readPastedList(context: ServiceContext, text: string, before?: ListBefore) {
@@ -17,7 +19,7 @@ export function readPastedList(context: ServiceContext, text: string, before?: L
   const lines = rows.map(lineOfRow)
   for (const [place, doubt] of doubtsAboutLines(lines, kind, before).entries())
     if (doubt) rows[place].problems = [doubt]
-  if (kind === 'ORANG') markKnownPersons(context, rows)
+  checkAgainstMembers(context.db, rows, kind)
   return { rows, skipped, isNumbered: isNumberedList(lines, before), ready: readyRows(rows).length }
 }
 
@@ -32,14 +34,20 @@ const lineOfRow = ({ code, name, phone, occupancy, isCounted }: PastedMemberRow)
 export const readyRows = (rows: readonly PastedMemberRow[]): PastedMemberRow[] =>
   rows.filter(({ problems }) => problems.length === 0)
 
-/** Members would be billed twice, and a number of somebody else would keep all the others from being saved. */
-function markKnownPersons(context: ServiceContext, rows: readonly PastedMemberRow[]): void {
-  const isMember = registeredPersons(context.db)
-  const otherHolder = numberHoldersOfList(context)
-  for (const { name, phone, problems } of rows) {
-    if (!name || problems.length > 0) continue
-    if (isMember({ name, phone })) problems.push('PERSON_EXISTS')
-    else if (otherHolder({ name, phone })) problems.push('PHONE_TAKEN')
+/** A member would be billed twice. */
+function checkAgainstMembers(db: AppDatabase, rows: readonly PastedMemberRow[], kind: MemberKind): void {
+  const isMember = kind === 'ORANG' ? registeredPersons(db) : () => false
+  const readNumber = readListedNumbers(db)
+  for (const row of rows) {
+    const { name, phone, problems } = row
+    if (problems.length > 0) continue
+    if (name && isMember({ name, phone })) {
+      problems.push('PERSON_EXISTS')
+      continue
+    }
+    const { takenBy, knownAs } = readNumber(row)
+    if (takenBy) problems.push('PHONE_TAKEN')
+    row.numberKnownAs = knownAs
   }
 }
 
@@ -73,7 +81,7 @@ export function saveMembersFromPaste(
       currentMemberKind(db) === 'ORANG' ? nextPersonCodes(existingMemberCodes(db), rows.length) : []
     return rows.map(({ code, name, phone, occupancy }, index) => {
       context.progress(index, rows.length)
-      return saveVivovMember(context, { code, name, phone, occupancy, firstBilledMonth }, codes[index])
+      return saveListedMember(context, { code, name, phone, occupancy, firstBilledMonth }, codes[index])
     })
   })
 }

@@ -26,6 +26,8 @@ export interface PastedMemberRow {
   isCounted: boolean
   /** None when the row can be saved. */
   problems: PasteProblem[]
+  /** The number belongs to somebody of another name. */
+  numberKnownAs?: string
 }
 
 export interface PastedList {

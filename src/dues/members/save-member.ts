@@ -26,6 +26,7 @@ import {
   refuseNumberOfAnotherPerson,
   startContactPeriod,
 } from './contacts'
+import { findOrCreateListedCustomer } from './listed-persons'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -53,16 +54,21 @@ export function createMemberFromForm(context: ServiceContext, draft: MemberDraft
  * many at once has read the codes in use, and gives each member a free one.
  */
 export function saveVivovMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
-  const { db } = context
-  seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
-  const member = checkNewMember(db, draft, presetCode)
+  const member = checkNewMember(context.db, draft, presetCode)
   if (member.kind === 'ORANG') refuseNumberOfAnotherPerson(context, member)
-  return inTransaction(db, () => insertMember(context, member))
+  return inTransaction(context.db, () => insertMember(context, member))
+}
+
+/** Somebody from a list, whose line has been read with `readListedNumbers`. */
+export function saveListedMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
+  const member = checkNewMember(context.db, draft, presetCode)
+  return inTransaction(context.db, () => insertMember(context, member, findOrCreateListedCustomer))
 }
 
 type NewMember = ReturnType<typeof checkNewMember>
 
 function checkNewMember(db: AppDatabase, draft: MemberDraft, presetCode?: string) {
+  seedDefaultMemberClasses(db, requireStoreLocationId(db), currentGroupKind(db))
   const kind = currentMemberKind(db)
   const isHouse = kind === 'RUMAH'
   const code = presetCode ?? newMemberCode(db, draft, isHouse)
@@ -87,7 +93,11 @@ function newMemberCode(db: AppDatabase, draft: MemberDraft, isHouse: boolean): s
   return code
 }
 
-function insertMember(context: ServiceContext, member: NewMember): string {
+function insertMember(
+  context: ServiceContext,
+  member: NewMember,
+  findOrCreateCustomer = findOrCreateContactCustomer,
+): string {
   const { db } = context
   const { kind, code, note, occupancy, billTo, classId } = member
   const now = nowIso()
@@ -95,7 +105,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
   const ids = idsOfMember(db, member, locationId)
   const id = ids('vivov_members')
   const joinedOn = todayKeyInZone(db)
-  const customerId = findOrCreateContactCustomer(context, member.name, member.phone, ids('customers'))
+  const customerId = findOrCreateCustomer(context, member.name, member.phone, ids('customers'))
   const startOn = firstBillDate(joinedOn, duesDueDay(db), member.firstBilledMonth)
   const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
   const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])

@@ -61,4 +61,7 @@ export const pasteProblemMessages = [
   { code: 'BLOCK_MISSING', label: 'Tulis bloknya di baris ini, mis. C-12' },
 ] as const
 
+/** Beside somebody in a list. Both keep the number. */
+export const numberKnownText = (name: string): string => `Nomor ini dikenal atas nama ${name}`
+
 export type PasteProblem = (typeof pasteProblemMessages)[number]['code']

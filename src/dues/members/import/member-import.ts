@@ -3,7 +3,6 @@ import { buildScheduleInvoice } from '../../../billing/schedules/special-invoice
 import { type AppDatabase, inTransaction, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
-import { mergingOnce } from '../../../customers/auto-merge'
 import { oldDepositIds, postCustomerCreditEntry } from '../../../customers/credit'
 import { importCellHasValue } from '../../../documents/imports/row-readers'
 import type { ImportTable } from '../../../documents/tabular-file'
@@ -15,16 +14,17 @@ import { formatBillPeriod } from '../../../shared/bill-periods'
 import { newInvalidError } from '../../../shared/errors'
 import { linkTexts } from '../../../shared/labels/community'
 import { labelOf } from '../../../shared/labels/label-of'
-import { pasteProblemMessages } from '../../../shared/labels/members'
+import { numberKnownText, pasteProblemMessages } from '../../../shared/labels/members'
 import { periodLabel } from '../../../shared/periods'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 import { listMemberClasses, seedDefaultMemberClasses } from '../classes'
-import { numberHoldersOfList, numberTakenText, registeredPersons } from '../contacts'
+import { numberTakenText, registeredPersons } from '../contacts'
 import { firstFeeMonth, firstMonthChoice } from '../fees'
 import { doubtsAboutLines, type ListLine } from '../list-lines'
+import { readListedNumbers } from '../listed-persons'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
-import { saveVivovMember } from '../save-member'
+import { saveListedMember } from '../save-member'
 import { matchMemberImportColumns } from './member-columns'
 import { type MemberImportRow, parseMemberImportRow } from './member-rows'
 
@@ -62,7 +62,6 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
     return parseMemberImportRow(facts, { row, columnIndex })
   })
   checkMemberImportRows(db, rows, areHouses)
-  if (!areHouses) markTakenNumbers(context, rows)
   const lines = rows.map(({ draft }, index) => lineOfRow(draft, table.rows[index], runningTexts))
   for (const [index, doubt] of doubtsAboutLines(lines, areHouses ? 'RUMAH' : 'ORANG').entries())
     if (doubt) Object.assign(rows[index], { problems: [labelOf(pasteProblemMessages, doubt)], notes: [] })
@@ -88,6 +87,7 @@ function lineOfRow(
 function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[], areHouses: boolean): void {
   const registered = existingMemberCodes(db)
   const isMember = areHouses ? () => false : registeredPersons(db)
+  const readNumber = readListedNumbers(db)
   const met = new Set<string>()
   for (const { draft, problems, notes } of rows) {
     const { code, name, phone, firstBilledMonth } = draft
@@ -99,17 +99,12 @@ function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[]
       notes.push(registeredNote)
       continue
     }
+    const { takenBy, knownAs } = readNumber(draft)
+    if (takenBy) problems.push(numberTakenText(takenBy))
+    if (knownAs) notes.push(numberKnownText(knownAs))
     if (areHouses && !name) notes.push('Nama diisi nanti')
     if (firstBilledMonth && !notes.some(note => note.includes('ditagih mulai')))
       notes.push(`Ditagih mulai ${periodLabel(firstBilledMonth)}`)
-  }
-}
-
-function markTakenNumbers(context: ServiceContext, rows: readonly MemberImportRow[]): void {
-  const otherHolder = numberHoldersOfList(context)
-  for (const { draft, problems } of rows) {
-    const holder = draft.name && otherHolder({ name: draft.name, phone: draft.phone })
-    if (holder) problems.push(numberTakenText(holder))
   }
 }
 
@@ -123,14 +118,12 @@ export function importMembers(context: ServiceContext, file: ImportTable): strin
     if (wrong) throw newInvalidError(`Baris ${wrong.rowNumber}: ${wrong.problems[0]}`)
     const rows = newMemberRows(plan)
     const personCodes = nextPersonCodes(existingMemberCodes(db), rows.length)
-    return mergingOnce(db, () =>
-      rows.map((row, index) => {
-        context.progress(index, rows.length)
-        const id = saveVivovMember(context, row.draft, row.draft.code ?? personCodes[index])
-        addImportedOpenings(context, id, row)
-        return id
-      }),
-    )
+    return rows.map((row, index) => {
+      context.progress(index, rows.length)
+      const id = saveListedMember(context, row.draft, row.draft.code ?? personCodes[index])
+      addImportedOpenings(context, id, row)
+      return id
+    })
   })
 }
 

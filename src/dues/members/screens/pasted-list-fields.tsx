@@ -16,7 +16,7 @@ import { NoticeCard } from '../../../page/rows/notice-card'
 import { useUnsaved } from '../../../page/stack/layer-place'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { labelOf } from '../../../shared/labels/label-of'
-import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
+import { numberKnownText, occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
 import type { ListBefore } from '../list-lines'
 import type { PastedMemberRow } from '../pasted-list'
 
@@ -136,7 +136,7 @@ function leftOut({ rows, skipped, ready }: ReadList): string {
     .join('. ')
 }
 
-const showRow = ({ line, code, name, phone, occupancy, problems }: PastedMemberRow) => (
+const showRow = ({ line, code, name, phone, occupancy, problems, numberKnownAs }: PastedMemberRow) => (
   <ListRow
     icon={problems.length > 0 ? <ProblemIcon /> : <ReadyIcon />}
     iconTone={problems.length > 0 ? 'error' : 'success'}
@@ -145,6 +145,7 @@ const showRow = ({ line, code, name, phone, occupancy, problems }: PastedMemberR
       phone,
       occupancy && occupancyLabel(occupancy),
       ...problems.map(problem => labelOf(pasteProblemMessages, problem)),
+      numberKnownAs && numberKnownText(numberKnownAs),
     ]
       .filter(Boolean)
       .join(' · ')}

@@ -1,0 +1,61 @@
+import { type AppDatabase, queryAll } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
+import type { ServiceContext } from '../../core/service-context'
+import { isSameName } from '../../customers/auto-merge'
+import { createCustomer, customersWithNumber } from '../../customers/customers'
+import { joinContact } from '../../customers/families'
+import { currentMemberKind } from '../../group/group-kind'
+
+/*
+ * A list can't ask who somebody is, and a number doesn't tell: the neighbourhood knows a husband by it, the arisan his
+ * wife. So whoever a list brings gets the name that stands there, and everybody else keeps name and number.
+ */
+
+/** What there is to say of a number in a list. */
+interface ListedNumber {
+  /** Another member of this group has it, which keeps a person out. Houses may share one. */
+  takenBy?: string
+  /** It belongs to somebody of another name. */
+  knownAs?: string
+}
+
+/** Ask the answer for each line in turn: the number may stand earlier in the list, too. */
+export function readListedNumbers(
+  db: AppDatabase,
+): (person: { name?: string | null; phone?: string | null }) => ListedNumber {
+  const arePersons = currentMemberKind(db) === 'ORANG'
+  const memberIds = mainContactIds(db)
+  const earlier = new Map<string, string[]>()
+  return ({ name, phone }) => {
+    if (!phone) return {}
+    const isOther = (holder: string) => !isSameName(holder, name ?? '')
+    const listed = earlier.get(phone) ?? []
+    const known = customersWithNumber(db, phone)
+    const members = known.filter(({ id }) => memberIds.has(id)).map(holder => holder.name)
+    const takenBy = arePersons ? [...members, ...listed].find(isOther) : undefined
+    if (takenBy) return { takenBy }
+    if (name) earlier.set(phone, [...listed, name])
+    const holders = [...known.map(holder => holder.name), ...listed]
+    return holders.every(isOther) ? { knownAs: holders[0] } : {}
+  }
+}
+
+const mainContactIds = (db: AppDatabase): ReadonlySet<string> =>
+  new Set(
+    queryAll<{ id: string }>(
+      db,
+      `SELECT c.id FROM vivov_members m ${joinContact('m.customer_id')}
+       WHERE m.location_id = ? AND m.deleted_at IS NULL AND c.id IS NOT NULL`,
+      [requireStoreLocationId(db)],
+    ).map(({ id }) => id),
+  )
+
+/** The number finds only who has this name, too. */
+export const findOrCreateListedCustomer = (
+  context: ServiceContext,
+  name: string,
+  phone: string | undefined,
+  idOfNew?: string,
+): string =>
+  customersWithNumber(context.db, phone).find(holder => isSameName(holder.name, name))?.id ??
+  createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })
