@@ -71,6 +71,9 @@ export interface Importer<Run = unknown, Planned = unknown> {
   finishApply?(run: Run): void
 }
 
+/** Templates begin with examples, which people may leave there. */
+export const examplesLeftOut = 'Baris contoh dari templat dilewati'
+
 /** What stands on everything that an import brings in as a balance of before. */
 export const importOpening = { note: 'Saldo awal impor', refType: 'import_opening' } as const
 

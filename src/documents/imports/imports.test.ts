@@ -117,14 +117,25 @@ test.each([
   ['customers', 'xlsx', 'templat-impor-pelanggan.xlsx'],
   ['customers', 'csv', 'templat-impor-pelanggan.csv'],
   ['products', 'xlsx', 'templat-impor-produk.xlsx'],
-] as const)('the template of %s as %s can be imported as it is', async (kind, format, name) => {
-  const group = await aGroup()
-  const file = await group.ask('imports', 'template', kind, format)
-  expect(file.name).toBe(name)
-  const choice = await choiceFor(group, file, kind)
-  expect(choice.mapping).not.toContain(null)
-  expect(await group.ask('imports', 'save', file, choice, false)).toMatchObject({ total: 1, created: 1 })
-})
+] as const)(
+  'the template of %s as %s can be filled in, and its example may stay',
+  async (kind, format, name) => {
+    const group = await aGroup()
+    const file = await group.ask('imports', 'template', kind, format)
+    expect(file.name).toBe(name)
+    const { headers, rows } = readTable(await bytesOf(file), name)
+    const [label, ...others] = rows[0].cells
+    const filled = aCsvFile(
+      ...[headers, [label, ...others], ['Lain', ...others]].map(cells => cells.join(';')),
+    )
+    const choice = await choiceFor(group, filled, kind)
+    expect(choice.mapping).not.toContain(null)
+    expect((await group.ask('imports', 'preview', filled, choice)).warnings).toEqual([
+      'Baris contoh dari templat dilewati',
+    ])
+    expect(await group.ask('imports', 'save', filled, choice, false)).toMatchObject({ total: 1, created: 1 })
+  },
+)
 
 test('whoever may not see cost prices neither imports them nor finds them in the template', async () => {
   const group = await aGroup()

@@ -5,12 +5,14 @@ import { AppError } from '../../shared/errors'
 import { newFileError } from '../file-error'
 import type { ImportTable } from '../tabular-file'
 import {
+  examplesLeftOut,
   type ImportAction,
   type Importer,
   type ImportRowResult,
   importColumnsFor,
   withheldImportColumns,
 } from './importer'
+import { importCellText } from './row-readers'
 import { fieldOfTitle, indexTitles } from './titles'
 
 const ROWS_PER_REPORT = 200
@@ -90,10 +92,15 @@ function planRun<Run, Planned>(
 ) {
   requireImportRights(context, importer)
   const { columnIndex, warnings } = buildColumnIndex(context, importer, table.headers)
-  const total = table.rows.length
+  const examples = importColumnsFor(context, importer).filter(({ key }) => columnIndex.has(key))
+  const dataRows = table.rows.filter(
+    row => !examples.every(({ key, example }) => importCellText({ row, columnIndex }, key) === example),
+  )
+  if (dataRows.length < table.rows.length) warnings.push(examplesLeftOut)
+  const total = dataRows.length
   if (total === 0) throw newFileError('File hanya berisi baris judul — belum ada data untuk diimpor')
   const run = importer.loadExisting(context)
-  const rows = table.rows.map((row, index) => {
+  const rows = dataRows.map((row, index) => {
     if (index % ROWS_PER_REPORT === 0) context.progress(index, total)
     const { rowNumber } = row
     const result: ImportRowResult<Planned> = {

@@ -1,4 +1,5 @@
 import { newFileError } from '../../../documents/file-error'
+import { examplesLeftOut } from '../../../documents/imports/importer'
 import { importCellText, rowCellText } from '../../../documents/imports/row-readers'
 import {
   columnHasValues,
@@ -16,6 +17,7 @@ import type { TabularRow } from '../../../documents/tabular-row'
 import {
   houseCodeTitles,
   houseNumberTitles,
+  isSampleRow,
   memberImportColumns,
   namePartColumns,
   personImportColumns,
@@ -34,7 +36,11 @@ const betterTitles = new Set([...houseNumberTitles, ...houseCodeTitles])
 export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) {
   const fields = [...(areHouses ? memberImportColumns : personImportColumns), ...namePartColumns]
   const needed = areHouses ? ['nomor', 'kode', 'blok'] : ['nama']
-  const titled = findTitles(withoutDashes(file), fields, columns => needed.some(key => columns.has(key)))
+  const allRows = file.allRows.filter(row => !isSampleRow(row))
+  const examples = allRows.length < file.allRows.length ? [examplesLeftOut] : []
+  const titled = findTitles(withoutDashes({ ...file, allRows }), fields, columns =>
+    needed.some(key => columns.has(key)),
+  )
   const { table, runningTexts } = sortOutNumbers(titled)
   const inRupiah = { ...table, headers: table.headers.map(title => (isOtherUnit(title) ? '' : title)) }
   const columnIndex = indexFilledColumns(inRupiah, fields)
@@ -42,7 +48,7 @@ export function matchMemberImportColumns(file: ImportTable, areHouses: boolean) 
   if (areHouses) requireHouseNumbers(titled, table, columnIndex)
   else if (!columnIndex.has('nama')) throw newFileError(`Kolom "nama" wajib ada di ${titleRowName(table)}`)
   const unread = unreadColumnNotes({ ...table, headers: titled.headers }, fields, columnIndex)
-  return { table, columnIndex, runningTexts, notes: [...unread, ...leftOutNotes(table)] }
+  return { table, columnIndex, runningTexts, notes: [...unread, ...leftOutNotes(table), ...examples] }
 }
 
 /** People put a dash where there is nothing. */

@@ -7,7 +7,7 @@ import { importPurposes } from '../../../documents/imports/answers/offered-impor
 import { applyImport } from '../../../documents/imports/run'
 import { namedFile } from '../../../documents/named-file'
 import { together, twoPhones } from '../../../testing/connected'
-import { aCsvFile, aTable, aWorkbook } from '../../../testing/files'
+import { aCsvFile, aTable, aWorkbook, readTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { saveOpeningBalances } from '../../cashbook/opening-balances'
@@ -16,6 +16,7 @@ import { generalFundId, listBookCashAccounts, TITIPAN } from '../../ledger/funds
 import { listMemberClasses } from '../classes'
 import { saveFeeCatalogEntry } from '../fees'
 import { importMembers, planMemberImport } from './member-import'
+import { buildMemberImportTemplate } from './member-sheet'
 
 async function inOctober(options?: Parameters<typeof aGroup>[0]) {
   const group = await aGroup(options)
@@ -37,32 +38,44 @@ const saved = (name: string) =>
   namedFile(name, readFileSync(new URL(`fixtures/${name}`, import.meta.url)), '')
 
 // The saved ones have a title on top, dates, formulas, and phone numbers that lost their 0.
-test.each(['the template', 'warga.xlsx', 'warga.csv'])(
-  'three houses with their past, from %s',
-  async name => {
-    const group = await inOctober()
-    const file = name === 'the template' ? await group.ask('members', 'importTemplate') : saved(name)
-    const preview = await group.ask('members', 'previewImport', file)
-    expect(preview.rows.map(({ notes }) => notes)).toEqual([
-      ['Ditagih mulai November 2026'],
-      ['Lunas sampai Desember 2026, ditagih mulai Januari 2027', 'Saldo titipan Rp15.000'],
-      ['Tunggakan awal Rp85.000', 'Nama diisi nanti', 'Ditagih mulai November 2026'],
-    ])
-    expect(storedMembers(group)).toEqual([])
+test.each(['warga.xlsx', 'warga.csv'])('three houses with their past, from %s', async name => {
+  const group = await inOctober()
+  const file = saved(name)
+  const preview = await group.ask('members', 'previewImport', file)
+  expect(preview.rows.map(({ notes }) => notes)).toEqual([
+    ['Ditagih mulai November 2026'],
+    ['Lunas sampai Desember 2026, ditagih mulai Januari 2027', 'Saldo titipan Rp15.000'],
+    ['Tunggakan awal Rp85.000', 'Nama diisi nanti', 'Ditagih mulai November 2026'],
+  ])
+  expect(storedMembers(group)).toEqual([])
 
-    await group.ask('members', 'importFile', file)
-    const houses = [
-      ['C-12', 'Budi Santoso', '081234567890', 'DIHUNI', '2026-11', null, null],
-      ['C-14', 'Siti Aminah', '085712345678', 'DIHUNI', '2027-01', 15_000, null],
-      ['C-5', 'Warga C-5', null, 'KOSONG', '2026-11', null, 'ISSUED 85000'],
-    ]
-    expect(storedMembers(group)).toEqual(houses)
+  await group.ask('members', 'importFile', file)
+  const houses = [
+    ['C-12', 'Budi Santoso', '081234567890', 'DIHUNI', '2026-11', null, null],
+    ['C-14', 'Siti Aminah', '085712345678', 'DIHUNI', '2027-01', 15_000, null],
+    ['C-5', 'Warga C-5', null, 'KOSONG', '2026-11', null, 'ISSUED 85000'],
+  ]
+  expect(storedMembers(group)).toEqual(houses)
 
-    expect(await group.ask('members', 'previewImport', file)).toMatchObject({ canSave: true, newRows: 0 })
-    await group.ask('members', 'importFile', file)
-    expect(storedMembers(group)).toEqual(houses)
-  },
-)
+  expect(await group.ask('members', 'previewImport', file)).toMatchObject({ canSave: true, newRows: 0 })
+  await group.ask('members', 'importFile', file)
+  expect(storedMembers(group)).toEqual(houses)
+})
+
+test.each<[Parameters<typeof aGroup>[0], string]>([
+  [{ kind: 'LINGKUNGAN' }, 'C-5 Ani'],
+  [{ kind: 'KOMUNITAS' }, 'Ani'],
+])("the template's example rows may stay in the file of a group %o", async (options, added) => {
+  const { context } = await aGroup(options)
+  const [titles, budi, ...others] = readTable(buildMemberImportTemplate()).allRows.map(({ cells }) =>
+    cells.join(';'),
+  )
+  const { rows, notes } = planMemberImport(context, aTable(titles, budi, ...others, 'C;5;;Ani;;;;;;;;'))
+  expect(rows.map(({ draft }) => [draft.code, draft.name].filter(Boolean).join(' '))).toEqual([added])
+  expect(notes).toContain('Baris contoh dari templat dilewati')
+  const overwritten = planMemberImport(context, aTable(titles, budi.replace('Budi', 'Joko'), ...others))
+  expect(overwritten.rows).toMatchObject([{ draft: { name: 'Joko Santoso' } }])
+})
 
 test('an imported deposit is set apart in the cash book, and comes back when it pays a bill', async () => {
   const { db, context } = await inOctober()

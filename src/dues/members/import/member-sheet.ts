@@ -1,5 +1,6 @@
 import type { TitledField } from '../../../documents/imports/importer'
 import { nameTitles, phoneTitles } from '../../../documents/imports/person-titles'
+import type { TabularRow } from '../../../documents/tabular-row'
 import { buildSingleSheetXlsx } from '../../../documents/xlsx-writer'
 
 export const houseNumberTitles = ['rumah', 'rmh', 'unit', 'kavling'].flatMap(thing => [
@@ -47,6 +48,18 @@ const sampleRows = [
   ['C', '14', '', 'Siti Aminah', '085712345678', '', 'Dihuni', '', '', '12/2026', '0', '15000'],
   ['C', '5', '', '', '', 'Rumah kosong', 'Kosong', '', '', '07/2026', '85000', '0'],
 ]
+
+/** The made-up numbers and the debt tell the examples from a house that is like them. */
+const madeUpCells = ['081234567890', '085712345678', '85000']
+
+/** Whether a row stands as the template has it, whatever columns were taken out of the file. */
+export function isSampleRow({ cells }: TabularRow): boolean {
+  const filled = cells.map(cell => cell.trim()).filter(Boolean)
+  return (
+    filled.some(cell => madeUpCells.includes(cell)) &&
+    sampleRows.some(sample => filled.every(cell => sample.includes(cell)))
+  )
+}
 
 export const buildMemberImportTemplate = () =>
   buildSingleSheetXlsx('Data', [memberImportColumns.map(({ key }) => key), ...sampleRows])
