@@ -27,8 +27,15 @@ export interface ListBefore {
 
 /** Titles, sums and signatures have no number in a list that numbers its people. */
 export function isNumberedList(lines: readonly ListLine[], before?: ListBefore): boolean {
-  const counted = lines.filter(({ isCounted }) => isCounted).length
+  const counted = lines.filter(({ isCounted }) => isCounted).length - numberedTitles(lines).length
   return before?.isNumbered || (counted > 1 && counted >= lines.length / 3)
+}
+
+/** "1. Kelompok 1" and below it its people, who have no numbers. Groups that are members themselves follow each other. */
+function numberedTitles(lines: readonly ListLine[]): ListLine[] {
+  const titles = [...lines.entries()].filter(([, line]) => line.isCounted && meaningOf(line) === 'TITLE')
+  const haveLinesBelow = titles.every(([place]) => lines[place + 1]?.isCounted === false)
+  return haveLinesBelow ? titles.map(([, line]) => line) : []
 }
 
 /** Why each line may be no member; none for those that are. */
@@ -38,6 +45,7 @@ export function doubtsAboutLines(
   before?: ListBefore,
 ): (PasteProblem | undefined)[] {
   const isNumbered = isNumberedList(lines, before)
+  const titles = new Set(numberedTitles(lines))
   let hasMembers = before !== undefined
   let isSigned = false
   let isBelowBlock = false
@@ -45,7 +53,7 @@ export function doubtsAboutLines(
   function doubtAbout(line: ListLine, next: ListLine | undefined): PasteProblem | undefined {
     const meaning = meaningOf(line)
     if (meaning === 'SIGNATURE') isSigned = hasMembers // a chat may begin with the place and the day
-    if (meaning === 'SIGNATURE' || meaning === 'SUM') return 'NO_MEMBER'
+    if (meaning === 'SIGNATURE' || meaning === 'SUM' || titles.has(line)) return 'NO_MEMBER'
     if (kind === 'RUMAH' && isBlockTitle(line, next)) {
       isBelowBlock = true
       return 'BLOCK_TITLE'

@@ -263,6 +263,11 @@ test.each<[string, string[], string]>([
     'RT 01, RT 02, ?, Ani',
   ],
   [
+    'numbered groups',
+    ['No;Nama', '1;Kelompok 1', ';Budi', ';Ani', '2;Kelompok 2', ';Edi', ';Joko'],
+    '?, Budi, Ani, ?, Edi, Joko',
+  ],
+  [
     "a phone's contacts",
     ['First Name;Middle Name;Last Name;Phone 1 - Value', 'Budi;;Santoso;0812345678', 'Ani;;;'],
     'Budi Santoso, Ani',
@@ -279,6 +284,10 @@ test('what stands in place of a name tells of the house', async () => {
   const houses = [
     'KOSONG;-;',
     'Rumah kosong;;Kosong',
+    'Belum huni;;',
+    'rumah dijual;;',
+    'Tanah kavling;;',
+    'Budi Kavling;;',
     'Belum ditempati;;',
     'Ani (dikontrakkan);;Dihuni',
     'Bu Kosongi;;',
@@ -291,6 +300,10 @@ test('what stands in place of a name tells of the house', async () => {
   expect(rows.map(({ draft, problems }) => [draft.name, draft.occupancy, ...problems])).toEqual([
     [undefined, 'KOSONG'],
     [undefined, 'KOSONG'],
+    [undefined, 'KOSONG'],
+    [undefined, 'KOSONG'],
+    [undefined, 'KOSONG'],
+    ['Budi Kavling', undefined],
     [undefined, 'KOSONG'],
     ['Ani', 'DIHUNI'],
     ['Bu Kosongi', undefined],

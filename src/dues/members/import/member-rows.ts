@@ -14,7 +14,7 @@ import { normalizePhoneNational } from '../../../shared/phones'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
-import { readOccupant } from '../occupants'
+import { readOccupancy, readOccupant } from '../occupants'
 import { namePartColumns } from './member-sheet'
 
 export interface MemberImportRow {
@@ -81,9 +81,7 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
     draft.occupancy =
       read(
         'status',
-        text =>
-          readOccupant(text, 'RUMAH').occupancy ??
-          matchImportChoice(text, 'Status rumah', houseStatusAliases),
+        text => readOccupancy(text) ?? matchImportChoice(text, 'Status rumah', houseStatusAliases),
       ) ?? occupant.occupancy
     if (occupant.occupancy && (occupant.occupancy === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
       problems.push(`Nama "${written}" tidak cocok dengan status rumah. Samakan dulu.`)
