@@ -1,12 +1,16 @@
 import type { AppDatabase } from '../core/database'
+import { inBooksOf } from '../core/device-location'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { listOfficersWithBlocks, type OfficerBlocks } from './officers'
 import { canSeeNames, isCollectorUser } from './rights'
 
-/** The blocks to which a collector is limited; none for the whole neighbourhood. */
+/**
+ * The blocks to which a collector is limited; none for the whole neighbourhood. They stand in the main group's books, and
+ * hold in its arisan's too: whoever has no block there is none of his.
+ */
 export const collectorBlocks = (db: AppDatabase, userId: string): string[] =>
-  collectorEntry(listOfficersWithBlocks(db), userId)?.blocks ?? []
+  inBooksOf(db, null, () => collectorEntry(listOfficersWithBlocks(db), userId)?.blocks ?? [])
 
 /** Where a user's blocks are written down. */
 export const collectorEntry = (

@@ -8,7 +8,7 @@ import {
   queryOne,
   reviseRow,
 } from '../../../core/database'
-import { requireStoreLocationId } from '../../../core/device-location'
+import { inBooksOf, requireStoreLocationId } from '../../../core/device-location'
 import { newId, stableIdFromKey } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
@@ -31,12 +31,12 @@ export interface CollectorEntry {
 export function loadCollectorBlocks(context: ServiceContext) {
   requireVivovManage(context)
   const { db } = context
-  return {
+  return inBooksOf(db, null, () => ({
     collectors: listCollectors(db),
     blocks: listMemberBlocks(db).filter(block => block !== ''),
     takesQris: loadDuesSettings(db).collectorQris,
     canChange: canManageOfficers(context),
-  }
+  }))
 }
 
 export function listCollectors(db: AppDatabase): CollectorEntry[] {
@@ -69,7 +69,7 @@ export function setCollectorBlocks(context: ServiceContext, userId: string, bloc
   given.delete('')
   const sorted = [...given].sort(compareNatural)
   inTransaction(db, () => {
-    storeBlocks(db, { userId, name, blocks: sorted })
+    inBooksOf(db, null, () => storeBlocks(db, { userId, name, blocks: sorted }))
     insertAuditLog(db, user.id, 'VIVOV_COLLECTOR_BLOCKS', 'vivov_officers', {
       entityId: userId,
       after: { blocks: sorted },

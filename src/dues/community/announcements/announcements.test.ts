@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { execute, insertRow } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
 import { newId } from '../../../core/ids'
 import { putSetting } from '../../../core/settings'
 import { saveSyncSettings } from '../../../core/sync-settings'
@@ -7,6 +8,7 @@ import { PUBLIC_BASE_SETTING } from '../../../group/resident-links'
 import { saveDuesSettings } from '../../../group/settings'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock } from '../../../testing/group'
+import { createArisanGroup, otherGroupLocation, switchGroupLocation } from '../../arisan/arisan-group'
 import { setCollectorBlocks } from '../../cashbook/collectors/collectors'
 import { loadVivovMembers } from '../../members/members'
 import { createMemberFromForm } from '../../members/save-member'
@@ -160,6 +162,24 @@ test('the houses without an answer are written to one by one, by a collector onl
   expect(nextNoReplyMessage(as('PETUGAS'), id, [a1])).toBeUndefined()
   const callable = loadAnnouncementDetail(as('PETUGAS'), id).replies.filter(({ canCall }) => canCall)
   expect(callable.map(({ code }) => code)).toEqual(['A-1', 'A-2'])
+})
+
+test("a collector's blocks hold in the arisan's books too", async () => {
+  const { context, db, as, ask } = await aNeighbourhood()
+  const collector = as('PETUGAS')
+  setCollectorBlocks(context, collector.user.id, ['A'])
+  switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
+  const ani = createMemberFromForm(context, { name: 'Ani', phone: '081298765432' })
+  const id = createAnnouncement(context, flood)
+  const { collectors, blocks } = await ask('cashbook', 'collectorBlocks')
+  expect([collectors[0].blocks, blocks]).toEqual([['A'], ['A', 'B']])
+  for (const books of [requireStoreLocationId(db), otherGroupLocation(db)!.id]) {
+    switchGroupLocation(db, books)
+    expect(nextNoReplyMessage(context, id, [])?.phone).toBe('081298765432')
+    expect(nextNoReplyMessage(collector, id, [])).toBeUndefined()
+    expect(loadAnnouncementDetail(collector, id).replies).toMatchObject([{ canCall: false }])
+    expect(() => memberPhone(collector, ani)).toThrow('Rumah ini di luar blok tugas Anda')
+  }
 })
 
 test('only where residents have their pages does a text send them there', async () => {
