@@ -2,14 +2,14 @@ import { markFormula } from './csv-formulas'
 
 export type CsvCell = string | number
 
-/** For other programs: with commas. */
+/** For other programs: with commas. Some split it at semicolons and tabs too, and a formula may stand behind one. */
 export const buildExportCsv = (rows: readonly CsvCell[][]): string => joinRows(rows, csvExportCell, ',')
 
 /** For people to fill in: a spreadsheet program set to Indonesian, where the comma is the decimal sign, splits it at semicolons and needs the byte-order mark to see the encoding. */
 export const buildTemplateCsv = (rows: readonly CsvCell[][]): string =>
   `\uFEFF${joinRows(rows, csvTemplateCell, ';')}`
 
-const csvExportCell = (value: CsvCell): string => quoteWhen(/[",\r\n]/, value)
+const csvExportCell = (value: CsvCell): string => quoteWhen(/[",;\t\r\n]/, value)
 
 const csvTemplateCell = (value: CsvCell): string => quoteWhen(/[";\r\n]/, value)
 

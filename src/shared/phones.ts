@@ -1,8 +1,10 @@
-const separators = /[ \t\n\v\f\r().-]/g
+import { withoutHiddenMarks } from './text'
+
+const separators = /[\s\p{Pd}().]/gu
 
 /** Indonesian numbers however they are written, as "+62…"; none for anything else. */
 export function normalizePhoneIntl(phone: string | null | undefined): string | undefined {
-  const written = (phone ?? '').replace(separators, '')
+  const written = withoutHiddenMarks(phone ?? '').replace(separators, '')
   const national = /^(?:\+?62|0|(?=8))([1-9]\d{7,11})$/.exec(written)
   return national ? `+62${national[1]}` : undefined
 }

@@ -58,6 +58,10 @@ export const initialOf = (name: string): string => [...name.trim()][0]?.toUpperC
 /** What somebody typed, without the blanks around it; nothing when only blanks are left. */
 export const trimToNull = (text: string | null | undefined): string | null => text?.trim() || null
 
+/** A chat puts marks around names and numbers that nobody sees: they come along when somebody copies them. */
+export const withoutHiddenMarks = (text: string): string =>
+  text.replace(/[\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g, '')
+
 /** Without blanks around it, and with one between its words. */
 export const collapseSpaces = (text: string): string => text.trim().replace(/\s+/g, ' ')
 

@@ -1,3 +1,4 @@
+import { withoutHiddenMarks } from '../../shared/text'
 import type { TabularRow } from '../tabular-row'
 import { collectingCellErrors } from './cell-error'
 import type { ImportRowContext } from './importer'
@@ -11,7 +12,7 @@ export const rowCellText = (row: TabularRow, column: number): string => row.cell
 
 /** Empty also when the file has no column for the field. */
 export const importCellText = ({ row, columnIndex }: FieldRow, key: string): string =>
-  rowCellText(row, columnIndex.get(key) ?? -1).trim()
+  withoutHiddenMarks(rowCellText(row, columnIndex.get(key) ?? -1)).trim()
 
 export const importCellHasValue = (row: FieldRow, key: string): boolean => importCellText(row, key) !== ''
 

@@ -25,6 +25,7 @@ test.each([
   '9️⃣ Budi|🔟 Ani',
   '1️⃣0️⃣ Budi|1️⃣1️⃣Ani',
   '20 Budi|21 Ani',
+  '\u200e1. \u2068Budi\u2069|\u200e2. Ani',
 ])('the numbers of a list are no part of its names: %s', text => {
   const { rows } = parsePastedMembers(text.replace('|', '\n'), 'ORANG')
   expect(rows).toMatchObject([

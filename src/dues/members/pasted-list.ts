@@ -2,7 +2,7 @@ import { writtenMonths } from '../../shared/dates'
 import type { MemberKind } from '../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../shared/labels/members'
 import { normalizePhoneNational } from '../../shared/phones'
-import { collapseSpaces } from '../../shared/text'
+import { collapseSpaces, withoutHiddenMarks } from '../../shared/text'
 import { houseCode, namesHouse } from './member-codes'
 import { readOccupant } from './occupants'
 
@@ -47,7 +47,7 @@ export function parsePastedMembers(
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
-  for (const [index, line] of linesWithNumbers(text).entries()) {
+  for (const [index, line] of linesWithNumbers(withoutHiddenMarks(text)).entries()) {
     if (line.trim() === '') continue
     const row = parseMemberLine(line, index + 1, kind)
     if (!row) {

@@ -138,6 +138,12 @@ test.each<[string, string, string[], string[]?]>([
   ['nama', 'Budi', [], []],
   ['hp', '8.1E+10', [expect.stringContaining('nomor HP rusak oleh Excel')]],
   ['nama;hp', 'Budi;belum ada', [], []],
+  [
+    'nama;hp;titipan',
+    'Budi;\u202a+62 812\u20113456\u2011789\u202c;\u200e5.000',
+    [],
+    ['Saldo titipan Rp5.000'],
+  ],
   ['nama;hp', 'Budi;0812345678 / 0813345678', [], ['Hanya nomor HP pertama yang dipakai']],
   ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
   ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
