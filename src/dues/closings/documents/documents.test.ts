@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readTabularFile } from '../../../documents/tabular-file'
+import { moveClock, PIN } from '../../../testing/group'
 import { moveBetweenFunds } from '../../cashbook/fund-moves'
 import { checkClosingReport, publishClosing, sendClosingForReview } from '../closing-steps'
 import { loadClosingReport } from '../report/reports'
@@ -43,6 +44,22 @@ test('the papers say whether the report is checked and out, and only then bear i
     'Saldo akhir: Rp1.645.000',
     '  Kas umum Rp1.645.000',
   ])
+})
+
+test("the group's text names a fund below zero, as the total counts it", async () => {
+  const g = await aGroupAfterApril()
+  moveBetweenFunds(g.treasurer, {
+    fromId: g.other,
+    toId: g.general,
+    amount: 7000,
+    reason: 'talangan',
+    credentials: { username: 'citra', pin: PIN },
+  })
+  moveClock('2024-06-01')
+  publishClosing(g.treasurer, '2024-05', skipping)
+  expect(closingReportShareText(g.treasurer, '2024-05')).toMatch(
+    /Saldo akhir: Rp1.650.000\n {2}Kas umum Rp1.657.000 · .+ -Rp7.000$/,
+  )
 })
 
 test('a long expense keeps its end on paper', async () => {

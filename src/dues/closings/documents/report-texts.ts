@@ -15,7 +15,7 @@ export const closingReportShareText = (context: ServiceContext, period: string):
 function closingReportWhatsAppText(report: ClosingSnapshot, link: string | undefined): string {
   const { opening, out, diff, closing } = report
   const funds = closing.funds
-    .filter(({ amount }) => amount > 0)
+    .filter(({ amount }) => amount !== 0)
     .map(({ name, amount }) => withAmount(name, amount))
   return [
     `Laporan Kas ${report.group}`,
