@@ -3,6 +3,7 @@ import { setSessionUser } from '../app/environment'
 import { closeShiftsOfLeavers } from '../cash/leavers'
 import { cashInHand } from '../dues/cashbook/collectors/collector-cash'
 import { loadActivityLog } from './activity-log'
+import { warningOfOnlyPin } from './forgotten-pin'
 import { changeOwnPin, confirmOwnPin } from './own-pin'
 import { loadRoleEditor, saveRole } from './role-editor'
 import { loadRoleList } from './roles'
@@ -15,6 +16,7 @@ export const access = {
   signInPage: read.open(loadSignInPage),
   signIn: write.open(signIn),
   lock: write.open(env => setSessionUser(env, undefined)),
+  onlyPinWarning: read(({ db, user }) => warningOfOnlyPin(db, user.id)),
   changeOwnPin: write(changeOwnPin),
   confirmOwnPin: write(confirmOwnPin),
 

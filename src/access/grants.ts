@@ -27,7 +27,7 @@ export interface RoleGrant {
   permissions: readonly string[]
 }
 
-export function actorAccess({ db, user }: ServiceContext): ActorAccess {
+export function actorAccess({ db, user }: Pick<ServiceContext, 'db' | 'user'>): ActorAccess {
   const base = queryOne<{ system_role: string | null }>(
     db,
     'SELECT r.system_role FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',

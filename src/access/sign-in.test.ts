@@ -29,6 +29,27 @@ test('five wrong PINs lock a username for 30 seconds; the right one starts the c
   expect(await signIn(PIN)).toBe('Budi')
 })
 
+test('after a wrong PIN an officer learns who can give a new one, where somebody can', async () => {
+  const { ask, as, env, context } = await aGroup()
+  const fail = (username: string) => ask('access', 'signIn', username, WRONG).catch(error => error.message)
+  const warned = async () => {
+    env.session = context.user
+    return (await ask('access', 'onlyPinWarning')) !== undefined
+  }
+  as('CASHIER', 'Budi')
+  as('ADMIN')
+  expect(await fail('budi')).toBe(
+    'Username atau PIN salah. Lupa PIN? Pemilik atau admin bisa menggantinya di Akun masuk & PIN.',
+  )
+  // An admin may not change the owner's account.
+  expect([await fail('sari'), await warned()]).toEqual(['Username atau PIN salah', true])
+  as('OWNER', 'Hendra')
+  expect([await fail('sari'), await warned()]).toEqual([
+    'Username atau PIN salah. Lupa PIN? Pemilik lain bisa menggantinya di Akun masuk & PIN.',
+    false,
+  ])
+})
+
 test('a clock that is set back keeps nobody locked out', async () => {
   const { ask } = await aGroup()
   for (let n = 0; n < 5; n++) await expect(ask('access', 'signIn', 'sari', WRONG)).rejects.toThrow()

@@ -14,6 +14,7 @@ import { nowIso } from '../core/time'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { businessName } from '../group/business-profile'
 import { AppError, unlessRefused } from '../shared/errors'
+import { helpWithForgottenPin } from './forgotten-pin'
 import { beginPinAttempt } from './pin-attempts'
 import { verifyPinInBackground } from './pins'
 import { loadSessionUser } from './session-user'
@@ -39,7 +40,11 @@ const listActiveUsers = (db: AppDatabase): ActiveUser[] =>
 
 /** Lets an officer in who knows the PIN. */
 export async function signIn(env: AppEnv, username: string, pin: string): Promise<void> {
-  setSessionUser(env, enter(env.db, await verifyLoginPin(env, username, pin)))
+  const userId = await verifyLoginPin(env, username, pin).catch(error => {
+    const help = error.code === 'LOGIN_FAILED' && helpWithForgottenPin(env.db, username)
+    throw help ? new AppError('LOGIN_FAILED', `${error.message}. ${help}`) : error
+  })
+  setSessionUser(env, enter(env.db, userId))
   try {
     runDailyLoyaltyJobIfDue(requireServiceContext(env))
   } catch (error) {

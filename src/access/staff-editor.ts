@@ -5,6 +5,7 @@ import { requirePermission, type ServiceContext } from '../core/service-context'
 import { AppError } from '../shared/errors'
 import { AppIdentity } from '../shared/identity'
 import type { SystemRole } from '../shared/labels/access'
+import { warningOfOnlyPin } from './forgotten-pin'
 import { type ActorAccess, actorAccess, holdsAll, type Outlets } from './grants'
 import { listLocations, type StoreLocation } from './locations'
 import { checkPinFormat, hashPinInBackground } from './pins'
@@ -56,6 +57,7 @@ export function loadStaffEditor(context: ServiceContext, staffId?: string) {
     form,
     isFound: staffId === undefined || staff !== undefined,
     isSelf: staffId === user.id,
+    pinWarning: staffId === user.id ? warningOfOnlyPin(db, staffId) : undefined,
     roles,
     outlets: outlets.map(({ id, name, code }) => ({ id, name, code })),
     hasSeveralOutlets: hasSeveralOutlets(db),

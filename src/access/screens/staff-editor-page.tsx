@@ -105,6 +105,7 @@ export function StaffEditorPage({ staffId, close }: StaffEditorPageProps) {
           <PinField
             {...field('pin')}
             label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
+            help={editor.pinWarning}
           />
           <PinField {...field('repeatedPin')} label="Ulangi PIN" />
         </>

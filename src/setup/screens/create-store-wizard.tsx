@@ -9,6 +9,7 @@ import { Note } from '../../page/layout/text'
 import { SectionHeader } from '../../page/rows/section-header'
 import type { GroupKind } from '../../shared/group-kinds'
 import { AppIdentity } from '../../shared/identity'
+import { pinTexts } from '../../shared/labels/access'
 import { GroupKindCards } from './group-kind-cards'
 import { TermsConsentBox } from './terms-consent-box'
 
@@ -62,7 +63,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
           kind="code"
           help="3–32 huruf kecil/angka, mis. sari"
         />
-        <PinField {...field('pin')} label="PIN (4–8 angka)" />
+        <PinField {...field('pin')} label="PIN (4–8 angka)" help={pinTexts.onlyKey} />
         <PinField {...field('pinAgain')} label="Ulangi PIN" />
         <PhoneField
           {...field('ownerPhone')}

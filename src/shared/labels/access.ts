@@ -53,6 +53,14 @@ export type Permission = keyof typeof permissions
 
 export const allPermissions = Object.keys(permissions) as readonly Permission[]
 
+/** Only an owner may change an owner's account. */
+export const pinTexts = {
+  onlyKey:
+    'Tanpa PIN ini pembukuan tidak bisa dibuka. Hanya Pemilik kedua yang bisa memberi PIN baru: tambahkan di Akun masuk & PIN.',
+  forgotten: 'Lupa PIN? Pemilik atau admin bisa menggantinya di Akun masuk & PIN.',
+  forgottenByOwner: 'Lupa PIN? Pemilik lain bisa menggantinya di Akun masuk & PIN.',
+}
+
 /** The staff's tiers: the lower the number, the more senior. */
 export const positions = [
   { code: 'OWNER', label: 'pemilik', tier: 0 },

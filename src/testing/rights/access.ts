@@ -4,6 +4,7 @@ export const access: Rights<'access'> = {
   signInPage: { may: everybody, args: () => [] },
   signIn: { may: everybody },
   lock: { may: everybody },
+  onlyPinWarning: { may: signedIn, args: () => [] },
   changeOwnPin: { may: signedIn },
   confirmOwnPin: { may: signedIn },
   // These stay on screen when an officer takes the right from himself; the staff is then left out.
