@@ -38,11 +38,10 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
 
   const houses = Array.from({ length: 40 }, (_, n) => `A;${n + 1};Ibu ${n + 1};81234567${100 + n}`)
   await pick(page, 'import-pick', ['Warga RT 05', 'blok;nomor;nama;hp', ...houses, 'A;7;Pak Tujuh;0812'])
+  await expect(page.getByTestId('import-row-3')).toContainText('081234567100')
   await expect(page.getByTestId('import-row-43')).toContainText('A-7 muncul dua kali di file')
   await expect(page.getByTestId('import-save')).toBeHidden()
   await pick(page, 'import-pick', ['blok;nomor;nama;hp', ...houses])
-  await expect(page.getByTestId('import-row-2')).toContainText('A-1 · Ibu 1')
-  await expect(page.getByTestId('import-row-2')).toContainText('081234567100')
   await page.getByRole('button', { name: 'Simpan 40 baris' }).click()
   await expect(page.getByTestId('import-result')).toContainText('40 rumah baru tersimpan.')
   await page.goBack()

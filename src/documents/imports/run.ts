@@ -92,9 +92,9 @@ function planRun<Run, Planned>(
 ) {
   requireImportRights(context, importer)
   const { columnIndex, warnings } = buildColumnIndex(context, importer, table.headers)
-  const examples = importColumnsFor(context, importer).filter(({ key }) => columnIndex.has(key))
+  const columns = importColumnsFor(context, importer)
   const dataRows = table.rows.filter(
-    row => !examples.every(({ key, example }) => importCellText({ row, columnIndex }, key) === example),
+    row => !columns.every(({ key, example }) => importCellText({ row, columnIndex }, key) === example),
   )
   if (dataRows.length < table.rows.length) warnings.push(examplesLeftOut)
   const total = dataRows.length

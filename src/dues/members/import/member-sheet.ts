@@ -49,15 +49,15 @@ const sampleRows = [
   ['C', '5', '', '', '', 'Rumah kosong', 'Kosong', '', '', '07/2026', '85000', '0'],
 ]
 
-/** The made-up numbers and the debt tell the examples from a house that is like them. */
-const madeUpCells = ['081234567890', '085712345678', '85000']
+/** What tells each of them from a real house that is like it. */
+const madeUpCells = [['081234567890'], ['085712345678'], ['07/2026', '85000']]
 
 /** Whether a row stands as the template has it, whatever columns were taken out of the file. */
 export function isSampleRow({ cells }: TabularRow): boolean {
   const filled = cells.map(cell => cell.trim()).filter(Boolean)
-  return (
-    filled.some(cell => madeUpCells.includes(cell)) &&
-    sampleRows.some(sample => filled.every(cell => sample.includes(cell)))
+  return sampleRows.some(
+    (sample, place) =>
+      filled.every(cell => sample.includes(cell)) && madeUpCells[place].every(cell => filled.includes(cell)),
   )
 }
 
