@@ -72,7 +72,12 @@ export function createCustomer(
   })
 }
 
-export function updateCustomer(context: ServiceContext, id: string, changes: CustomerChanges): void {
+export function updateCustomer(
+  context: ServiceContext,
+  id: string,
+  changes: CustomerChanges,
+  { mayShareNumber = false } = {},
+): void {
   requirePermission(context, 'customers.manage')
   const name = checkCustomerName(changes.name)
   const { db, user } = context
@@ -80,7 +85,7 @@ export function updateCustomer(context: ServiceContext, id: string, changes: Cus
     const before = requireEditableCustomer(db, id)
     // Whoever sees only dots must not write them over the number.
     const contact = hasPermission(context, 'customers.contact') ? changes : before
-    ensureCustomerPhoneFree(context, contact.phone, id)
+    if (!mayShareNumber) ensureCustomerPhoneFree(context, contact.phone, id)
     const after = {
       name,
       phone: trimToNull(contact.phone),

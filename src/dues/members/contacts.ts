@@ -10,18 +10,21 @@ import {
   reviseRows,
 } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
-import { newId } from '../../core/ids'
+import { newId, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-merge'
-import { createCustomer, findCustomerByPhone } from '../../customers/customers'
+import { createCustomer, customersWithNumber, findCustomerByPhone } from '../../customers/customers'
 import { joinContact } from '../../customers/families'
+import { currentMemberKind } from '../../group/group-kind'
+import { newLinkCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
+import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
-import { getVivovMember, type VivovMember } from './members'
+import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -76,20 +79,44 @@ export function addSecondContact(context: ServiceContext, memberId: string, inpu
 /** New people live in the house. */
 export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
   requireVivovManage(context)
-  const { db, user } = context
+  const { db } = context
   const member = getVivovMember(db, memberId)
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
   inTransaction(db, () => {
-    const customerId = findOrCreateContactCustomer(context, contact.name, contact.phone)
-    if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
-    startMainContact(db, member, customerId)
-    reviseRow(db, 'vivov_members', memberId, { customer_id: customerId })
+    const customerId = startNewResident(context, member, contact)
     if (member.scheduleId) reviseRow(db, 'bill_schedules', member.scheduleId, { customer_id: customerId })
-    insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
-      entityId: memberId,
-      after: { customer: customerId },
-    })
   })
+}
+
+/**
+ * Debts, credit and receipts stay with who left. Who left also knows the address of the member's private page, so it
+ * changes. Answers whose the member is now.
+ */
+export function startNewResident(
+  context: ServiceContext,
+  member: VivovMember,
+  { name, phone }: ContactInput,
+): string {
+  const { db, user } = context
+  const customerId = findOrCreateContactCustomer(context, name, phone, idOfNewcomer(db, member, name))
+  if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+  startMainContact(db, member, customerId)
+  reviseRow(db, 'vivov_members', member.id, {
+    customer_id: customerId,
+    track_code: newLinkCode(),
+    link_rotated_at: nowIso(),
+  })
+  insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
+    entityId: member.id,
+    after: { customer: customerId },
+  })
+  return customerId
+}
+
+/** Two phones that note the same newcomer write one record, or what was paid on one would be lost to the other. */
+function idOfNewcomer(db: AppDatabase, { id, customerId }: VivovMember, name: string): string {
+  const newcomer = stableIdFromKey(`vivov-resident|${id}|${customerId}|${nameKey(name)}`)
+  return queryOne(db, 'SELECT 1 FROM customers WHERE id = ?', [newcomer]) ? newId() : newcomer
 }
 
 /**
@@ -149,31 +176,47 @@ export function startContactPeriod(
 export const findOrCreateContactCustomer = (
   context: ServiceContext,
   name: string,
-  phone: string | undefined,
+  phone: string | null | undefined,
   idOfNew?: string,
 ): string =>
-  (phone && findCustomerByPhone(context, phone)?.id) ||
-  createCustomer(context, { name, phone: phone ?? null }, idOfNew)
+  findHolder(context.db, { name, phone })?.id ??
+  createCustomer(context, { name, phone: phone ?? null }, idOfNew, { mayShareNumber: true })
+
+export type NumberHolder = ReturnType<typeof customersWithNumber>[number]
+
+/**
+ * Whose number this is, as far as it can be the same payer: a person of a club or an arisan is nobody with another name.
+ * There the wife may be known by it, and at home her husband.
+ */
+export function findHolder(
+  db: AppDatabase,
+  { name, phone }: ContactInput,
+  customerId?: string,
+): NumberHolder | undefined {
+  const others = customersWithNumber(db, phone).filter(({ id }) => id !== customerId)
+  const isPerson = (id: string) => membersOfContact(db, id).some(({ kind }) => kind === 'ORANG')
+  const mayBeOther = currentMemberKind(db) === 'RUMAH' && !(customerId && isPerson(customerId))
+  return (
+    others.find(holder => isSameName(holder.name, name)) ??
+    (mayBeOther ? others.find(({ id }) => isDefaultPayerName(name) || !isPerson(id)) : undefined)
+  )
+}
 
 /** One person may own several houses, but two persons who share a contact would share its name and its credit. */
 export function refuseNumberOfAnotherPerson(
-  context: ServiceContext,
+  { db }: ServiceContext,
   { name, phone }: ContactInput,
   member?: VivovMember,
 ): void {
-  const holder = isNumberOf(member, phone)
-    ? { id: member.customerId!, name: member.contactName }
-    : findCustomerByPhone(context, phone)
-  if (!holder || isSameName(holder.name, name)) return
-  if (isMainContactOfAnother(context.db, holder.id, member?.id))
-    throw newInvalidError(numberTakenText(holder.name))
+  if (isNumberOf(member, phone)) return
+  const holder = customersWithNumber(db, phone).find(
+    holder => !isSameName(holder.name, name) && isMainContactOfAnother(db, holder.id, member?.id),
+  )
+  if (holder) throw newInvalidError(numberTakenText(holder.name))
 }
 
 /** Two phones may have added two persons with one number: each then keeps it. */
-const isNumberOf = (
-  member: VivovMember | undefined,
-  phone: string | null | undefined,
-): member is VivovMember => {
+export const isNumberOf = (member: VivovMember | undefined, phone: string | null | undefined): boolean => {
   const number = recognisableNumber(phone)
   return number !== undefined && number === recognisableNumber(member?.contactPhone)
 }
@@ -200,13 +243,20 @@ export function registeredPersons(db: AppDatabase): (person: ContactInput) => bo
 
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
 
+/** In this group. */
 export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
-  queryOne(
+  membersOfContact(db, customerId, memberId).some(
+    ({ locationId }) => locationId === requireStoreLocationId(db),
+  )
+
+/** For whom this contact pays, in all of the group's books. */
+export const membersOfContact = (db: AppDatabase, customerId: string, exceptMemberId?: string) =>
+  queryAll<{ code: string; kind: MemberKind; locationId: string }>(
     db,
-    `SELECT 1 FROM vivov_members m ${joinContact('m.customer_id')}
-     WHERE c.id = ? AND m.id IS NOT ? AND m.deleted_at IS NULL LIMIT 1`,
-    [customerId, memberId ?? null],
-  ) !== undefined
+    `SELECT m.code, m.kind, m.location_id AS locationId FROM vivov_members m ${joinContact('m.customer_id')}
+     WHERE c.id = ? AND m.id IS NOT ? AND m.deleted_at IS NULL ORDER BY m.kind DESC, m.code`,
+    [customerId, exceptMemberId ?? null],
+  )
 
 /** None when nothing was typed. */
 export function normalizeMemberPhone(typed: string | null | undefined): string | undefined {

@@ -26,9 +26,9 @@ export const members = {
 
   /** For a new member, for houses in bulk and for one that is edited. */
   form: read(loadMemberForm),
-  /** A new one without an id. */
-  save: write((context, id: string | undefined, draft: MemberDraft) => {
-    if (id) updateVivovMember(context, id, draft)
+  /** A new one without an id. Refused with a `SamePersonQuestion` until that is answered. */
+  save: write((context, id: string | undefined, draft: MemberDraft, isSamePerson?: boolean) => {
+    if (id) updateVivovMember(context, id, draft, isSamePerson)
     else createMemberFromForm(context, draft)
   }),
   previewHouses: read(previewBulkHouses),

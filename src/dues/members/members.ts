@@ -12,6 +12,7 @@ import type { MemberKind } from '../../shared/group-kinds'
 import type { MemberStatus, Occupancy } from '../../shared/labels/members'
 import { nextMonthKey } from '../../shared/periods'
 import { compareNatural, textSearch } from '../../shared/text'
+import { parseHouseCode } from './member-codes'
 
 /** Who is billed: a house in a neighbourhood, a person in every other kind of group. */
 export interface VivovMember {
@@ -133,6 +134,12 @@ const memberFromRow = (row: MemberRow): VivovMember => ({
 
 /** What a house's payer is called until somebody knows the name. */
 export const defaultPayerName = (memberCode: string): string => `Warga ${memberCode}`
+
+/** Whichever house it was. */
+export function isDefaultPayerName(name: string): boolean {
+  const code = parseHouseCode(name.slice(defaultPayerName('').length))
+  return code !== undefined && name === defaultPayerName(code)
+}
 
 export const unnamedPayer = 'Nama belum diisi'
 

@@ -2,16 +2,20 @@ import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
-import { createCustomer, findCustomerByPhone, getCustomer, updateCustomer } from '../../customers/customers'
-import { mergeIntoKnownCustomer } from '../../customers/merge-group'
+import { getCustomer, updateCustomer } from '../../customers/customers'
+import { resolveMergedCustomerId } from '../../customers/families'
+import { mergeCustomers } from '../../customers/merge-group'
 import { requireVivovManage } from '../../group/rights'
-import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
 import {
-  isMainContactOfAnother,
+  type ContactInput,
+  findHolder,
+  findOrCreateContactCustomer,
+  isNumberOf,
   normalizeMemberPhone,
   refuseNumberOfAnotherPerson,
   startMainContact,
+  startNewResident,
 } from './contacts'
 import { splitHouseCode } from './member-codes'
 import {
@@ -25,10 +29,19 @@ import {
   requireFreeCode,
 } from './member-draft'
 import { refreshMemberScheduleTerms } from './member-terms'
-import { defaultFirstBilledMonth, defaultPayerName, getVivovMember, type VivovMember } from './members'
+import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { newSamePersonError, samePersonQuestion } from './same-person'
 
-/** Keeps the contact, the numbers of the bills and what is billed in step with the member. */
-export function updateVivovMember(context: ServiceContext, memberId: string, draft: MemberDraft): void {
+/**
+ * Keeps the contact, the numbers of the bills and what is billed in step with the member. `isSamePerson` answers the
+ * question with which a change of the contact may be refused.
+ */
+export function updateVivovMember(
+  context: ServiceContext,
+  memberId: string,
+  draft: MemberDraft,
+  isSamePerson?: boolean,
+): void {
   requireVivovManage(context)
   const { db, user } = context
   const member = getVivovMember(db, memberId)
@@ -45,7 +58,7 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
   const { block, number } = isHouse ? splitHouseCode(code) : member
 
   inTransaction(db, () => {
-    const contactId = saveMainContact(context, member, name, phone)
+    const contactId = saveMainContact(context, member, { name, phone }, isSamePerson)
     reviseRow(db, 'vivov_members', memberId, {
       code,
       block,
@@ -77,43 +90,32 @@ export function updateVivovMember(context: ServiceContext, memberId: string, dra
 const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMember): string | null =>
   typed?.includes('•') ? contactPhone : (normalizeMemberPhone(typed) ?? null)
 
-/** A number that belongs to somebody else makes that person the contact, whose name stays as it is. */
+/** Answers whose the member is then. */
 function saveMainContact(
   context: ServiceContext,
   member: VivovMember,
-  name: string,
-  phone: string | null,
+  typed: ContactInput,
+  isSamePerson: boolean | undefined,
 ): string {
+  const { db } = context
   const { customerId } = member
-  const other = findCustomerByPhone(context, phone, customerId ?? undefined)?.id
-  if (customerId && !other && !leavesSharedContact(context, member, name, phone)) {
-    const { address, notes } = getCustomer(context, customerId)
-    updateCustomer(context, customerId, { name, phone, address, notes })
-    return customerId
+  if (!customerId) {
+    const contactId = findOrCreateContactCustomer(context, typed.name, typed.phone)
+    startMainContact(db, member, contactId)
+    return contactId
   }
-  if (customerId && other && isNameless(member)) {
-    mergeIntoKnownCustomer(context.db, customerId, other)
-    return other
-  }
-  const contactId = other ?? createCustomer(context, { name, phone })
-  startMainContact(context.db, member, contactId)
-  return contactId
+  const keepsNumber = isNumberOf(member, typed.phone)
+  const holder = keepsNumber ? undefined : findHolder(db, typed, customerId)
+  const question = samePersonQuestion(db, { ...member, customerId }, typed, holder)
+  if (question && isSamePerson === undefined) throw newSamePersonError(question)
+  // A number that was left in the form belongs to who left.
+  if (question?.isNewcomer && !isSamePerson)
+    return startNewResident(context, member, keepsNumber ? { name: typed.name } : typed)
+  if (holder && !question && isDefaultPayerName(member.contactName))
+    return mergeCustomers(db, holder.id, customerId)
+  const { address, notes } = getCustomer(context, customerId)
+  updateCustomer(context, customerId, { ...typed, address, notes }, { mayShareNumber: true })
+  return holder && isSamePerson
+    ? mergeCustomers(db, customerId, holder.id)
+    : resolveMergedCustomerId(db, customerId)
 }
-
-/** Another name with another number is another person: the other members keep the contact that they have. */
-const leavesSharedContact = (
-  { db }: ServiceContext,
-  { id, customerId, contactName, contactPhone }: VivovMember,
-  name: string,
-  phone: string | null,
-): boolean =>
-  name !== contactName &&
-  phone !== (normalizePhoneNational(contactPhone ?? '') ?? contactPhone) &&
-  isMainContactOfAnother(db, customerId!, id)
-
-/**
- * Such a contact only gets to be known. What the group holds for it would never be found again: nobody's number leads
- * to it. One with a name may be somebody else than the number's holder, and a merge can't be undone.
- */
-const isNameless = ({ code, contactName, contactPhone }: VivovMember): boolean =>
-  !contactPhone && contactName === defaultPayerName(code)

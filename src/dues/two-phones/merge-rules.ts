@@ -3,21 +3,16 @@ import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
-import { existingMemberCodes, nextPersonCodes, parseHouseCode, splitHouseCode } from '../members/member-codes'
-import { defaultPayerName } from '../members/members'
+import { existingMemberCodes, nextPersonCodes, splitHouseCode } from '../members/member-codes'
+import { isDefaultPayerName } from '../members/members'
 import { withdrawRivals } from './rival-acts'
 
 /** What the dues know about two versions of their rows. */
 export const duesMergeRules: MergeRules = {
   withdrawRivals,
   isPlaceholder: (table, column, value) =>
-    table === 'customers' && column === 'name' && isDefaultName(String(value)),
+    table === 'customers' && column === 'name' && isDefaultPayerName(String(value)),
   recodeMember,
-}
-
-function isDefaultName(name: string): boolean {
-  const code = parseHouseCode(name.slice(defaultPayerName('').length))
-  return code !== undefined && name === defaultPayerName(code)
 }
 
 function recodeMember(db: AppDatabase, id: string): void {

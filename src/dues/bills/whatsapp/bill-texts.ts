@@ -1,13 +1,14 @@
 import { type BillInvoice, listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { resolveMergedCustomerId } from '../../../customers/families'
 import { payingLinkById, publicReportLink } from '../../../group/resident-links'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { lowerFirst } from '../../../shared/text'
 import { findCampaign } from '../../ledger/period-labels'
-import { addressedName } from '../../members/members'
+import { addressedName, getVivovMember } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
 import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
 import { groupWaValues, renderWaTemplate, renderWaText, type WaValues, waTemplate } from './wa-templates'
@@ -58,10 +59,14 @@ function billWaValues(
     rincian: billLinesText(db, invoice),
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
     jatuh_tempo: formatDateLong(invoice.due_on),
-    tautan: payingLinkById(db, memberId),
+    // The page shows whoever lives there now: its address is not for who left.
+    tautan: isPaidByResident(db, invoice, memberId) ? payingLinkById(db, memberId) : undefined,
     kas_tautan: publicReportLink(db),
   }
 }
+
+const isPaidByResident = (db: AppDatabase, { customer_id }: BillInvoice, memberId: string): boolean =>
+  resolveMergedCustomerId(db, customer_id) === getVivovMember(db, memberId).customerId
 
 /** With what was paid already, so that the lines add up to the total below them. */
 function billLinesText(db: AppDatabase, invoice: BillInvoice): string {

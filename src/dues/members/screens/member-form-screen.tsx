@@ -1,3 +1,5 @@
+import { useRef } from 'react'
+import { Button } from '../../../page/buttons/button'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction, useAnswer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
@@ -5,6 +7,7 @@ import { useForm } from '../../../page/fields/form'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
@@ -14,6 +17,7 @@ import { type Occupancy, occupancy as occupancies } from '../../../shared/labels
 import { formatRupiah } from '../../../shared/money'
 import { removeNikNumbers } from '../../../shared/nik'
 import type { BillTo } from '../members'
+import type { SamePersonQuestion } from '../same-person'
 import { FirstBilledMonth } from './first-billed-month'
 
 interface MemberFormScreenProps {
@@ -38,20 +42,31 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
   }
   const { form, change, field } = useForm(initial, 'mf')
 
-  const then = () => close()
-  const saveWithoutNik = useAction('members', 'save', { then })
-  const offerNikRemoval = async (warning: string) => {
+  /** What was last sent to be saved: an answer sends it again. */
+  const sent = useRef(form)
+  const send = (draft: typeof form, isSamePerson?: boolean) => {
+    sent.current = draft
+    save(memberId, draft, isSamePerson)
+  }
+  const offerNikRemoval = async (warning: string, note: string) => {
     if (!(await push<true>(answer => <NikWarningDialog warning={warning} close={answer} />))) return
-    const note = removeNikNumbers(form.note)
     change({ note })
-    saveWithoutNik(memberId, { ...form, note })
+    send({ ...sent.current, note })
+  }
+  const askIfSame = async (question: SamePersonQuestion) => {
+    const isSame = await push<boolean>(answer => <SamePersonDialog question={question} close={answer} />)
+    if (isSame !== undefined) send(sent.current, isSame)
   }
   const save = useAction('members', 'save', {
-    then,
+    then: () => close(),
     failed: error => {
-      const isNik = error instanceof AppError && error.code === 'VIVOV_NIK'
-      if (isNik) offerNikRemoval(error.message)
-      return isNik
+      if (!(error instanceof AppError)) return false
+      const cleanNote = removeNikNumbers(sent.current.note)
+      if (error.code === 'SAME_PERSON') askIfSame(error.data as SamePersonQuestion)
+      else if (error.code === 'VIVOV_NIK' && cleanNote !== sent.current.note)
+        offerNikRemoval(error.message, cleanNote)
+      else return false
+      return true
     },
   })
 
@@ -63,11 +78,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
       title={member ? `Ubah ${member.code}` : `Tambah ${memberWord.toLowerCase()}`}
       testId="member-form"
       bottom={
-        <MainAction
-          busy={save.busy || saveWithoutNik.busy}
-          onClick={() => save(memberId, form)}
-          testId="mf-save"
-        >
+        <MainAction busy={save.busy} onClick={() => send(form)} testId="mf-save">
           Simpan
         </MainAction>
       }
@@ -117,6 +128,9 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         <>
           <SectionHeader title="Tagihan dikirim ke" />
           <ChoiceChipRow {...field('billTo')} label="Tagihan dikirim ke" options={payers} />
+          {form.billTo === 'PENYEWA' && (
+            <Note>Tagihan dikirim ke kontak utama: tulis nama dan nomor penyewa di atas.</Note>
+          )}
         </>
       )}
       {!member && (
@@ -126,6 +140,27 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
     </PageFrame>
   )
 }
+
+/** Going back answers nothing, and leaves the form as it is. */
+const SamePersonDialog = ({ question, close }: { question: SamePersonQuestion; close: Close<boolean> }) => (
+  <DialogFrame
+    title="Orang yang sama?"
+    cancelLabel={null}
+    onCancel={close}
+    otherAction={
+      <Button onClick={() => close(false)} testId="person-other">
+        Bukan
+      </Button>
+    }
+    confirmLabel="Ya, sama"
+    onConfirm={() => close(true)}
+    confirmTestId="person-same"
+  >
+    <Text strong>{question.change}</Text>
+    <Text>{question.ifSame}</Text>
+    <Text>{question.ifOther}</Text>
+  </DialogFrame>
+)
 
 /** A house gets "Pindah" when its people leave, not here. */
 const offeredOccupancies = occupancies
