@@ -136,3 +136,31 @@ async function expectCash(page: Page, total: string, places: Record<string, stri
     await expect(card.getByText(place, { exact: true }).locator('..')).toHaveText(`${place}${balance}`)
   await page.getByTestId('nav-home').click()
 }
+
+test('a form that is asked about twice is saved with both answers, and with none when left', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  const rename = async (name: string, note: string) => {
+    await page.getByTestId('member-edit').click()
+    await page.getByTestId('mf-name').fill(name)
+    await page.getByTestId('mf-note').fill(note)
+    await page.getByTestId('mf-save').click()
+  }
+  await rename('Budi', '')
+  await expect(page.getByRole('heading', { name: 'Budi' })).toBeVisible()
+  await rename('Ani', 'KTP 3201 2345 6789 0123 istri')
+  await page.getByTestId('nik-remove').click()
+  await expect(page.getByTestId('person-same')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByTestId('mf-note')).toHaveValue('KTP istri')
+  await page.getByTestId('mf-save').click()
+  await page.getByTestId('person-other').click()
+  await expect(page.getByRole('heading', { name: 'Ani' })).toBeVisible()
+  await expect(page.getByTestId('member-detail')).toContainText('KTP istri')
+  await expect(page.getByTestId('member-detail')).toContainText('Budi')
+})

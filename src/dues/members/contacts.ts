@@ -15,7 +15,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-merge'
 import { createCustomer, customersWithNumber, findCustomerByPhone } from '../../customers/customers'
-import { joinContact } from '../../customers/families'
+import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
 import { newLinkCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
@@ -79,13 +79,9 @@ export function addSecondContact(context: ServiceContext, memberId: string, inpu
 /** New people live in the house. */
 export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
   requireVivovManage(context)
-  const { db } = context
-  const member = getVivovMember(db, memberId)
+  const member = getVivovMember(context.db, memberId)
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
-  inTransaction(db, () => {
-    const customerId = startNewResident(context, member, contact)
-    if (member.scheduleId) reviseRow(db, 'bill_schedules', member.scheduleId, { customer_id: customerId })
-  })
+  inTransaction(context.db, () => startNewResident(context, member, contact))
 }
 
 /**
@@ -98,25 +94,16 @@ export function startNewResident(
   { name, phone }: ContactInput,
 ): string {
   const { db, user } = context
-  const customerId = findOrCreateContactCustomer(context, name, phone, idOfNewcomer(db, member, name))
+  const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', nameKey(name))
+  const customerId = findOrCreateContactCustomer(context, name, phone ?? undefined, idOfNew)
   if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
   startMainContact(db, member, customerId)
-  reviseRow(db, 'vivov_members', member.id, {
-    customer_id: customerId,
-    track_code: newLinkCode(),
-    link_rotated_at: nowIso(),
-  })
+  reviseRow(db, 'vivov_members', member.id, { track_code: newLinkCode(), link_rotated_at: nowIso() })
   insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
     entityId: member.id,
     after: { customer: customerId },
   })
   return customerId
-}
-
-/** Two phones that note the same newcomer write one record, or what was paid on one would be lost to the other. */
-function idOfNewcomer(db: AppDatabase, { id, customerId }: VivovMember, name: string): string {
-  const newcomer = stableIdFromKey(`vivov-resident|${id}|${customerId}|${nameKey(name)}`)
-  return queryOne(db, 'SELECT 1 FROM customers WHERE id = ?', [newcomer]) ? newId() : newcomer
 }
 
 /**
@@ -129,6 +116,8 @@ export function startMainContact(
   customerId: string,
 ): void {
   startContactPeriod(db, id, customerId, 'UTAMA')
+  reviseRow(db, 'vivov_members', id, { customer_id: customerId })
+  if (scheduleId) reviseRow(db, 'bill_schedules', scheduleId, { customer_id: customerId })
   execute(
     db,
     `UPDATE bill_invoices SET customer_id = ?, updated_at = ?
@@ -149,7 +138,7 @@ export function startContactPeriod(
   memberId: string,
   customerId: string,
   role: ContactRole,
-  id = newId(),
+  id = idOfSuccessor(db, memberId, role, customerId),
 ): string {
   const today = todayKeyInZone(db)
   const now = nowIso()
@@ -172,15 +161,29 @@ export function startContactPeriod(
   return id
 }
 
+/**
+ * A time as contact ends once: two phones that note the same newcomer write the same rows. Otherwise what was paid on
+ * one of them would be lost to the other.
+ */
+function idOfSuccessor(db: AppDatabase, memberId: string, role: ContactRole, successor: string): string {
+  const ending = queryOne<{ id: string }>(
+    db,
+    `SELECT id FROM vivov_member_contacts
+     WHERE member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL ORDER BY id`,
+    [memberId, role],
+  )
+  return ending ? stableIdFromKey(`vivov-contact|${ending.id}|${successor}`) : newId()
+}
+
 /** A number that belongs to somebody already finds that person, whose name stays as it is. */
 export const findOrCreateContactCustomer = (
   context: ServiceContext,
   name: string,
-  phone: string | null | undefined,
+  phone: string | undefined,
   idOfNew?: string,
 ): string =>
   findHolder(context.db, { name, phone })?.id ??
-  createCustomer(context, { name, phone: phone ?? null }, idOfNew, { mayShareNumber: true })
+  createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })
 
 export type NumberHolder = ReturnType<typeof customersWithNumber>[number]
 
@@ -244,7 +247,7 @@ export function registeredPersons(db: AppDatabase): (person: ContactInput) => bo
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`
 
 /** In this group. */
-export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
+const isMainContactOfAnother = (db: AppDatabase, customerId: string, memberId?: string): boolean =>
   membersOfContact(db, customerId, memberId).some(
     ({ locationId }) => locationId === requireStoreLocationId(db),
   )
@@ -253,9 +256,10 @@ export const isMainContactOfAnother = (db: AppDatabase, customerId: string, memb
 export const membersOfContact = (db: AppDatabase, customerId: string, exceptMemberId?: string) =>
   queryAll<{ code: string; kind: MemberKind; locationId: string }>(
     db,
-    `SELECT m.code, m.kind, m.location_id AS locationId FROM vivov_members m ${joinContact('m.customer_id')}
-     WHERE c.id = ? AND m.id IS NOT ? AND m.deleted_at IS NULL ORDER BY m.kind DESC, m.code`,
-    [customerId, exceptMemberId ?? null],
+    `SELECT code, kind, location_id AS locationId FROM vivov_members
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND id IS NOT ? AND deleted_at IS NULL
+     ORDER BY kind DESC, code`,
+    [JSON.stringify(customerMergeIds(db, customerId)), exceptMemberId ?? null],
   )
 
 /** None when nothing was typed. */

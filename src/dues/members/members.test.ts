@@ -1,17 +1,27 @@
 import { beforeEach, expect, test } from 'vitest'
+import { requireBillInvoice } from '../../billing/invoices'
 import { issueReadyInvoices } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { type AppDatabase, execute, insertRow, queryAll, queryOne } from '../../core/database'
+import { inBooksOf } from '../../core/device-location'
+import { putSetting } from '../../core/settings'
+import { saveSyncSettings } from '../../core/sync-settings'
+import { autoMergeCustomersByPhone } from '../../customers/auto-merge'
 import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
 import { createCustomer } from '../../customers/customers'
+import { memberLinkById, PUBLIC_BASE_SETTING } from '../../group/resident-links'
 import { runVivovSetup } from '../../setup/first-setup'
+import type { AppError } from '../../shared/errors'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
-import { applyCreditToInvoices } from '../bills/issue-bills'
+import { createArisanGroup } from '../arisan/arisan-group'
+import { applyCreditToInvoices, issueReadyBills } from '../bills/issue-bills'
 import { quoteMemberPrepay } from '../bills/prepayment'
+import { reminderWaText } from '../bills/whatsapp/bill-texts'
 import { listVivovReliefs } from '../community/reliefs/reliefs'
 import { defaultClassFor } from './classes'
 import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees'
+import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
 import { getVivovMember, listMemberBlocks, loadVivovMembers } from './members'
 import { createMemberFromForm } from './save-member'
@@ -169,22 +179,149 @@ test('a contact who was merged into another customer goes by what is known of th
   expect(queryOne(db, 'SELECT customer_id AS id FROM bill_schedules')).toEqual({ id: survivor })
 })
 
-test('a house whose contact gets the number of a known person keeps its credit', () => {
+const giveCredit = (memberId: string, amount: number) => {
+  const customerId = getVivovMember(group.db, memberId).customerId!
+  postCustomerCreditEntry(group.context, { customerId, amount, kind: 'TOPUP', note: '' })
+}
+
+/** Name and credit of whoever pays for each of them, also after an automatic merge. */
+const payersOf = (...memberIds: string[]) => {
   const { db, context } = group
-  createMemberFromForm(context, { code: 'A-1', name: 'Budi', phone: '081234567890' })
-  const [unnamed, ani] = [{ code: 'A-2' }, { code: 'A-3', name: 'Ani' }].map(draft => {
-    const id = createMemberFromForm(context, draft)
-    const customerId = getVivovMember(db, id).customerId!
-    postCustomerCreditEntry(context, { customerId, amount: 20_000, kind: 'TOPUP', note: '' })
-    return id
+  autoMergeCustomersByPhone(db, { fullScan: true })
+  return memberIds.map(id => {
+    const { contactName, customerId } = getVivovMember(db, id)
+    return [contactName, customerCreditBalance(context, customerId!)]
   })
-  for (const id of [unnamed, ani]) updateVivovMember(context, id, { name: 'Pak Budi', phone: '081234567890' })
-  const { customerId, contactName } = getVivovMember(db, unnamed)
-  expect(contactName).toBe('Budi')
-  expect(listMemberContacts(db, unnamed)).toMatchObject([{ customerId, toOn: null }])
-  // Ani's stays hers: somebody else took her place.
-  expect(customerCreditBalance(context, customerId!)).toBe(20_000)
-  expect(listMemberContacts(db, ani).map(({ name }) => name)).toEqual(['Budi', 'Ani'])
+}
+
+const questionAbout = (memberId: string, draft: MemberDraft) => {
+  try {
+    updateVivovMember(group.context, memberId, draft)
+  } catch (error) {
+    return (error as AppError).data
+  }
+  return undefined
+}
+
+const phone = '081234567890'
+
+test('a nameless house gets its first name without a question, and keeps its credit under a known number', () => {
+  const budi = createMemberFromForm(group.context, { code: 'A-1', name: 'Budi', phone })
+  const [known, unknown] = ['A-2', 'A-3'].map(code => createMemberFromForm(group.context, { code }))
+  for (const id of [known, unknown]) giveCredit(id, 20_000)
+  updateVivovMember(group.context, known, { name: 'Pak Budi', phone })
+  updateVivovMember(group.context, unknown, { name: 'Ani', phone: '081200000000' })
+  expect(payersOf(budi, known, unknown)).toEqual([
+    ['Budi', 20_000],
+    ['Budi', 20_000],
+    ['Ani', 20_000],
+  ])
+})
+
+test.each([
+  {
+    isSame: true,
+    payers: [
+      ['Ani', 215_000],
+      ['Ani', 215_000],
+    ],
+  },
+  {
+    isSame: false,
+    payers: [
+      ['Budi', 0],
+      ['Ani', 215_000],
+    ],
+  },
+])('whose number another house has keeps her credit; one family: $isSame', ({ isSame, payers }) => {
+  const budi = createMemberFromForm(group.context, { code: 'A-1', name: 'Budi', phone })
+  const ani = createMemberFromForm(group.context, { code: 'A-2', name: 'Ani' })
+  giveCredit(ani, 215_000)
+  expect(questionAbout(ani, { name: 'Ani', phone })).toMatchObject({
+    change: 'Nomor ini milik Budi.',
+    ifSame: 'Sama atau sekeluarga: tunggakan dan saldo ikut. A-1 juga berubah.',
+    ifOther: 'Bukan: tunggakan dan saldo tetap milik Ani.',
+  })
+  updateVivovMember(group.context, ani, { name: 'Ani', phone }, isSame)
+  expect(payersOf(budi, ani)).toEqual(payers)
+})
+
+test('whose number the arisan knows under her husband keeps her credit, and he his name', () => {
+  const { db, context } = group
+  const ani = createMemberFromForm(context, { code: 'A-2', name: 'Ani' })
+  giveCredit(ani, 215_000)
+  const arisan = createArisanGroup(context, 'Arisan PKK')
+  const budi = inBooksOf(db, arisan, () => createMemberFromForm(context, { name: 'Budi', phone }))
+  updateVivovMember(context, ani, { name: 'Ani', phone })
+  expect(payersOf(budi, ani)).toEqual([
+    ['Budi', 0],
+    ['Ani', 215_000],
+  ])
+  // The other way round, too.
+  const joko = createMemberFromForm(context, { code: 'A-3', name: 'Joko', phone: '081211110000' })
+  const wife = { name: 'Bu Joko', phone: '081211110000' }
+  const buJoko = inBooksOf(db, arisan, () => createMemberFromForm(context, wife))
+  expect(payersOf(joko, buJoko).map(([name]) => name)).toEqual(['Joko', 'Bu Joko'])
+})
+
+test.each(['the form', '"Warga baru"'])(
+  'a new family, noted in %s, owes and owns nothing of the old one',
+  way => {
+    const { db, context } = group
+    saveSyncSettings(db, { enabled: true })
+    putSetting(db, PUBLIC_BASE_SETTING, { baseUrl: 'https://warga.example' }, '')
+    const id = createMemberFromForm(context, {
+      code: 'A-1',
+      name: 'Budi',
+      phone,
+      firstBilledMonth: '2025-01',
+    })
+    const [old] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+    giveCredit(id, 60_000)
+    const [budi, page] = [getVivovMember(db, id).customerId!, memberLinkById(db, id)!]
+    expect(reminderWaText(context, old)).toContain(page)
+
+    const draft = { name: 'Ani', phone }
+    if (way === 'the form') {
+      expect(questionAbout(id, draft)).toMatchObject({
+        change: 'Dulu Budi, sekarang Ani.',
+        ifOther: 'Bukan: tunggakan, saldo, dan nomor HP tetap milik Budi.',
+      })
+      updateVivovMember(context, id, draft, false)
+    } else changeMainContact(context, id, { name: 'Ani' })
+
+    moveClock('2025-02-05')
+    const [next] = issueReadyBills(context, generateDueDuesInvoices(context))
+    expect([old, next].map(bill => requireBillInvoice(db, bill))).toMatchObject([
+      { customer_id: budi, status: 'ISSUED' },
+      { customer_id: getVivovMember(db, id).customerId, status: 'ISSUED' },
+    ])
+    expect([getVivovMember(db, id).contactPhone, customerCreditBalance(context, budi)]).toEqual([
+      null,
+      60_000,
+    ])
+    // Nor does the old family get to see the page of the new one.
+    expect(reminderWaText(context, next)).toContain(memberLinkById(db, id))
+    expect(reminderWaText(context, next)).not.toContain(page)
+    expect(reminderWaText(context, old)).not.toContain('/c/')
+  },
+)
+
+test('a tenant who is typed at one house of an owner gets the bills of that one', () => {
+  const { db, context } = group
+  const houses = ['A-1', 'A-2', 'A-3'].map(code =>
+    createMemberFromForm(context, { code, name: 'Budi', phone }),
+  )
+  const tenant = { name: 'Tuti', phone: '081300000000' }
+  expect(questionAbout(houses[1], tenant)).toMatchObject({
+    ifSame: 'Sama atau sekeluarga: tunggakan dan saldo ikut. A-1, A-3 juga berubah.',
+  })
+  // Nor is the name needed: the number alone may be a tenant's.
+  expect(questionAbout(houses[1], { name: 'Budi', phone: tenant.phone })).toMatchObject({
+    change: 'Nomor Budi berubah.',
+  })
+  updateVivovMember(context, houses[1], tenant, false)
+  expect(houses.map(id => getVivovMember(db, id).contactPhone)).toEqual([phone, tenant.phone, phone])
 })
 
 test('who moved out pays no bill of the next residents, though it was drafted before', () => {
@@ -304,25 +441,10 @@ test('who has just returned can pay ahead', () => {
 
 test('two persons share no number', async () => {
   const { context } = await aGroup({ kind: 'KOMUNITAS' })
-  const phone = '081234567890'
   const budi = createMemberFromForm(context, { name: 'Budi', phone })
   const ani = createMemberFromForm(context, { name: 'Ani' })
   const taken = 'Nomor telepon sudah dipakai pelanggan "Budi"'
   expect(() => createMemberFromForm(context, { name: 'Cici', phone })).toThrow(taken)
   expect(() => updateVivovMember(context, ani, { name: 'Ani', phone })).toThrow(taken)
   updateVivovMember(context, budi, { name: 'Budi Santoso', phone })
-})
-
-test('another name and number part a member from a shared contact; a known number merges nobody with a name', () => {
-  const { context, db } = group
-  const phone = '081234567890'
-  const [first, second] = ['C-1', 'C-2'].map(code =>
-    createMemberFromForm(context, { code, name: 'Budi', phone }),
-  )
-  updateVivovMember(context, second, { name: 'Ani', phone: '081298765432' })
-  expect([first, second].map(id => getVivovMember(db, id).contactName)).toEqual(['Budi', 'Ani'])
-
-  const third = createMemberFromForm(context, { code: 'C-3', name: 'Cici' })
-  updateVivovMember(context, third, { name: 'Cici', phone })
-  expect(queryAll(db, 'SELECT name FROM customers WHERE merged_into IS NOT NULL')).toEqual([])
 })

@@ -100,7 +100,7 @@ function saveMainContact(
   const { db } = context
   const { customerId } = member
   if (!customerId) {
-    const contactId = findOrCreateContactCustomer(context, typed.name, typed.phone)
+    const contactId = findOrCreateContactCustomer(context, typed.name, typed.phone ?? undefined)
     startMainContact(db, member, contactId)
     return contactId
   }

@@ -39,6 +39,7 @@ import { loadClosingReport } from '../closings/report/reports'
 import { computeVivovBalances } from '../ledger/balances'
 import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
 import { listMemberClasses } from '../members/classes'
+import { changeMainContact, listMemberContacts } from '../members/contacts'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees'
 import { getVivovMember } from '../members/members'
 import { createMemberFromForm } from '../members/save-member'
@@ -445,9 +446,27 @@ test('two persons whom two phones add with one number keep their names and their
   await meet()
   expect(known()).toEqual(added)
   for (const [index, { name }] of added.entries())
-    updateVivovMember(phones[0], ids[index], { name: `${name} S.`, phone })
+    updateVivovMember(phones[0], ids[index], { name: `${name} S.`, phone }, true)
   await meet()
   expect(known()).toEqual(added.map(({ name, credit }) => ({ name: `${name} S.`, credit })))
+})
+
+test('a newcomer whom two phones note is one, with what was paid on either', async () => {
+  const group = await aNewGroup()
+  const { phones, meet } = await shared(group)
+  const [{ id }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
+  for (const phone of phones) {
+    changeMainContact(phone, id, { name: 'Ani' })
+    const { customerId } = getVivovMember(phone.db, id)
+    postCustomerCreditEntry(phone, { customerId: customerId!, amount: 10_000, kind: 'TOPUP', note: '' })
+  }
+  await meet()
+  const { customerId } = getVivovMember(group.db, id)
+  expect(customerCreditBalance(group.context, customerId!)).toBe(20_000)
+  expect(listMemberContacts(group.db, id).map(({ name, toOn }) => [name, toOn])).toEqual([
+    ['Ani', null],
+    ['Warga A-1', '2025-01-10'],
+  ])
 })
 
 test('of two opening balances the later holds, on the accounts and in the funds', async () => {
