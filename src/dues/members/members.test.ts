@@ -216,6 +216,12 @@ test('a nameless house gets its first name without a question, and keeps its cre
     ['Budi', 20_000],
     ['Ani', 20_000],
   ])
+  // A number tells who somebody is as well as a name.
+  const reached = createMemberFromForm(group.context, { code: 'A-4', phone: '081311110000' })
+  giveCredit(reached, 20_000)
+  expect(questionAbout(reached, { name: 'Budi', phone })).toMatchObject({
+    change: 'Dulu Warga A-4, sekarang Budi.',
+  })
 })
 
 test.each([

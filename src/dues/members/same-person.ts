@@ -32,14 +32,14 @@ export function samePersonQuestion(
   const { contactName, contactPhone, customerId } = member
   const others = membersOfContact(db, customerId, member.id)
   const isOwnerOfMore = others.length > 0
-  const isKnown = !isDefaultPayerName(contactName) && hasBillsOrCredit(db, customerId)
-  if (!isOwnerOfMore && !isKnown) return undefined
-
-  const isRenamed = !isSameName(contactName, typed.name)
-  const stranger = holder && !isSameName(holder.name, typed.name) ? holder : undefined
   const keepsNumber = isNumberOf(member, typed.phone)
   // The first number of who has one house tells nothing new; that of an owner may be his tenant's.
   const isRenumbered = typed.phone && !keepsNumber && (contactPhone || isOwnerOfMore)
+  const isKnown = !isDefaultPayerName(contactName) || isRenumbered
+  if (!isOwnerOfMore && !(isKnown && hasBillsOrCredit(db, customerId))) return undefined
+
+  const isRenamed = !isSameName(contactName, typed.name)
+  const stranger = holder && !isSameName(holder.name, typed.name) ? holder : undefined
   const changes = [
     isRenamed && `Dulu ${contactName}, sekarang ${atTheEnd(typed.name)}`,
     stranger && `Nomor ini milik ${atTheEnd(stranger.name)}`,
