@@ -4,7 +4,13 @@ import {
   type LineFacts,
   lineDetail,
 } from '../../billing/invoice-warnings'
-import { type BillInvoice, GIVEN_BACK, isBeforeIssue, MADE_AHEAD } from '../../billing/invoices'
+import {
+  type BillInvoice,
+  GIVEN_BACK,
+  isBeforeIssue,
+  isPayable,
+  MADE_AHEAD,
+} from '../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
@@ -12,7 +18,7 @@ import { servedBlocks } from '../../group/collector-blocks'
 import { inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
-import { isMonthPeriodCode } from '../../shared/bill-periods'
+import { formatBillPeriod, isMonthPeriodCode } from '../../shared/bill-periods'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
@@ -47,8 +53,18 @@ type JoinedRow = BillInvoice & {
   is_owed: number
 }
 
-/** A condition on the bills `i`: what they lack is owed. */
-export const OWED = `i.status IN ('ISSUED', 'PART') AND NOT ${GIVEN_BACK}`
+/** A condition on the bills `i`: payments are taken for them. */
+export const PAYABLE = "i.status IN ('ISSUED', 'PART')"
+
+/** Of a collection that was cancelled. */
+const CALLED_OFF = `(i.period, i.location_id) IN (SELECT '${formatBillPeriod({ kind: 'campaign', code: '' })}' || code, location_id
+  FROM vivov_campaigns WHERE status = 'BATAL' AND deleted_at IS NULL)`
+
+/**
+ * A condition on the bills `i`: what they lack is owed. Whatever asks for money, reminds of it or adds it up goes by
+ * this, or by a row's `isOwed`. What nobody owes can still be paid, from the bill's own page.
+ */
+export const OWED = `${PAYABLE} AND NOT ${GIVEN_BACK} AND NOT ${CALLED_OFF}`
 
 /** A condition for one member's bills, through the schedules' index. */
 export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
@@ -78,6 +94,7 @@ export function queryDuesInvoiceRows(
   const { zone } = loadDuesSettings(db)
 
   return visible.map(({ m_id, m_code, m_block, c_name, c_phone, is_owed, ...invoice }) => {
+    const isOwed = is_owed === 1
     const lines = linesOf.get(invoice.id) ?? []
     const warnings = isBeforeIssue(invoice) ? invoiceWarnings(invoice, lines) : []
     return {
@@ -87,8 +104,8 @@ export function queryDuesInvoiceRows(
       block: m_block,
       name: showsNames ? shownName(m_code, c_name ?? '') : '',
       phone: showsPhones ? c_phone : null,
-      status: effectiveBillStatus(invoice, lines, warnings),
-      isOwed: is_owed === 1,
+      status: isPayable(invoice) && !isOwed ? 'VOID' : effectiveBillStatus(invoice, lines, warnings),
+      isOwed,
       periodLabel: labelOfPeriod.get(invoice.period)!,
       warnings,
       sentText: sentInfoText(invoice, zone),

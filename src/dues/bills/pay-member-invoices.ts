@@ -14,11 +14,12 @@ import { freeCreditBalance } from '../../customers/credit'
 import { resolveMergedCustomerId } from '../../customers/families'
 import { requireServedBlock } from '../../group/collector-blocks'
 import { todayKeyInZone } from '../../group/settings'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { AppError, newInvalidError } from '../../shared/errors'
 import { compareByCodeUnits } from '../../shared/text'
 import { bookOverpaymentDeposit } from '../ledger/deposits'
 import { allocateBillPaymentToFunds } from '../ledger/fund-shares'
-import { requireDuesInvoiceRow } from './dues-invoices'
+import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
 import { prepayMemberMonths } from './prepayment'
 
 export interface MemberPayment {
@@ -65,8 +66,7 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   if (!rows.every(row => isPayable(row.invoice)))
     throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
   const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
-  // A month that was given back is one of the months ahead.
-  const bills = rows.filter(row => row.isOwed || !scheduleAhead).map(row => row.invoice)
+  const bills = rows.filter(row => !scheduleAhead || !isAheadAgain(row)).map(row => row.invoice)
 
   return inTransaction(db, () => {
     const takes = isPaidFromBalance(method) ? restWithinCredit(context) : unpaidRest
@@ -83,6 +83,10 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
     })
   })
 }
+
+/** A month that was given back is one of the months ahead. */
+const isAheadAgain = ({ isOwed, invoice }: DuesInvoiceRow): boolean =>
+  !isOwed && isMonthPeriodCode(invoice.period)
 
 /**
  * The bills that an earlier call with this key paid. Those whose whole share became credit have no sale, so they are

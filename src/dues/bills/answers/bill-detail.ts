@@ -1,5 +1,6 @@
 import {
   type BillPayment,
+  isPayable,
   listInvoiceLines,
   listInvoicePayments,
   listPossibleDuplicatePayments,
@@ -20,7 +21,8 @@ const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER', 'BELOW_ZERO']
 export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   const { db } = context
   const bill = loadBill(context, invoiceId)
-  const { status, period_from, period_to, late_fee_idr } = requireBillInvoice(db, invoiceId)
+  const invoice = requireBillInvoice(db, invoiceId)
+  const { status, period_from, period_to, late_fee_idr } = invoice
   const payments = listInvoicePayments(db, invoiceId)
   const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
   const canManage = canManageVivov(context)
@@ -42,7 +44,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
     /** The later one of two payments that were probably one. */
     doubtfulPaymentId: duplicate?.[1],
     canManage,
-    canTakePayment: canTakeDues(context),
+    canTakePayment: canTakeDues(context) && isPayable(invoice),
     canCorrect,
     canEdit: canManage && !isClosed,
     canWaiveLateFee: canCorrect && !isClosed && late_fee_idr > 0,

@@ -16,6 +16,7 @@ import {
   listOpenDuesInvoices,
   OWED,
   ofMember,
+  PAYABLE,
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'
@@ -79,7 +80,7 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
   const billId = 'invoiceId' in start ? start.invoiceId : ''
   const open = queryDuesInvoiceRows(
     context,
-    `${ofMember} AND (${OWED} OR i.id = ? AND i.status = 'ISSUED')`,
+    `${ofMember} AND (${OWED} OR i.id = ? AND ${PAYABLE})`,
     [memberId, billId],
   )
   const credits = listPayerCredits(context, member, open)

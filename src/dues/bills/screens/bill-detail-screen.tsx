@@ -45,7 +45,7 @@ export function BillDetailScreen({ invoiceId }: { invoiceId: string }) {
   )
 }
 
-function Payer({ bill, periodFrom, periodTo }: BillDetail) {
+function Payer({ bill, periodFrom, periodTo, canTakePayment }: BillDetail) {
   const period =
     bill.periodLabel ?? `Periode ${formatDayMonthShort(periodFrom)} sampai ${formatDayMonthShort(periodTo)}`
   return (
@@ -57,6 +57,7 @@ function Payer({ bill, periodFrom, periodTo }: BillDetail) {
         </Text>
       </div>
       <BillStatusChip status={bill.status} testId="bill-state" />
+      {bill.status === 'VOID' && canTakePayment && <Note>Tidak ditagih lagi, tapi masih bisa dibayar.</Note>}
     </Stack>
   )
 }
@@ -90,7 +91,7 @@ function Warnings({ bill, canConfirm }: BillDetail) {
 /** Before a bill is out it wants to be issued, afterwards to be paid, by whoever may do it. */
 function nextStep({ bill, canManage, canTakePayment }: BillDetail) {
   if (isPreIssueBillStatus(bill.status)) return canManage && <IssueButton bill={bill} />
-  return isOpenBillStatus(bill.status) && canTakePayment && <PayButton bill={bill} />
+  return canTakePayment && <PayButton bill={bill} />
 }
 
 function IssueButton({ bill }: Pick<BillDetail, 'bill'>) {

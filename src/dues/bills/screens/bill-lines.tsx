@@ -28,7 +28,7 @@ export function BillLines({ bill, lines, canEdit }: Pick<BillDetail, 'bill' | 'l
         <RowBlock>
           <LabelValueRow label="Total" value={formatRupiah(bill.subtotal)} emphasis />
           {bill.paid !== 0 && <LabelValueRow label="Sudah dibayar" value={formatRupiah(bill.paid)} />}
-          {!isPreIssueBillStatus(bill.status) && (
+          {!isPreIssueBillStatus(bill.status) && bill.status !== 'VOID' && (
             <LabelValueRow label="Sisa" value={formatRupiah(bill.rest)} emphasis />
           )}
         </RowBlock>

@@ -11,10 +11,12 @@ import { PUBLIC_BASE_SETTING } from '../../../group/resident-links'
 import { refundSale } from '../../../sales/corrections/refund'
 import { voidSale } from '../../../sales/corrections/void'
 import { runVivovSetup } from '../../../setup/first-setup'
-import { aGroup } from '../../../testing/group'
+import { aGroup, moveClock } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { setCollectorBlocks } from '../../cashbook/collectors/collectors'
+import { loadCollectRound } from '../../cashbook/collectors/houses-to-collect'
+import { buildHandoverSnapshot } from '../../closings/officers/handover-snapshot'
 import { loadClosingReport } from '../../closings/report/reports'
 import { fundBalance } from '../../ledger/balances'
 import { insertFundMove } from '../../ledger/fund-moves'
@@ -119,6 +121,54 @@ test('a mandatory campaign bills its houses into a fund of its own; its end take
   payMemberInvoices(context, { invoiceIds: [kept], amount: 25_000, method: 'CASH', key: 'b' })
   expect(fundBalance(db, second.campaign.fundId!)).toBe(25_000)
   expect((await page(second.campaign.id)).leftover).toBeUndefined()
+})
+
+test('nobody is asked for a cancelled collection, and who wants to pay it still can', async () => {
+  const { context, collector, members, mandatory, ask } = await aStreet()
+  setCollectorBlocks(context, collector.user.id, ['C'])
+  const collect = async (price: number) => {
+    const classPrices = { [members['C-1'].classId!]: price }
+    const id = createCampaign(context, { ...mandatory, classPrices })
+    const { bills } = await ask('campaigns', 'detail', id)
+    return { id, bills: issueReadyBills(context, bills!.map(bill => bill.id)) }
+  }
+  const wrong = await collect(250_000)
+  const payWrong = (amount: number) =>
+    payMemberInvoices(context, { invoiceIds: [wrong.bills[0]], amount, method: 'CASH', key: `k-${amount}` })
+  payWrong(10_000)
+  cancelCampaign(context, wrong.id, 'salah nominal')
+  const right = await collect(25_000)
+  moveClock('2025-01-20')
+
+  const asked = async () => {
+    const { reminders, total } = await ask('bills', 'unpaid')
+    const form = await ask('bills', 'paymentForm', { memberId: members['C-1'].id })
+    const { bills, longUnpaid } = (await ask('home', 'page')).figures!
+    return {
+      reminded: reminders.map(({ invoiceId }) => invoiceId),
+      total,
+      form: form.bills.map(({ id }) => id),
+      member: (await ask('members', 'detail', members['C-1'].id)).openTotal,
+      home: [bills!.openAmount, bills!.dueToday, longUnpaid],
+      round: loadCollectRound(collector, '').unpaidTotal,
+      handover: buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Ani').arrearsTotal,
+    }
+  }
+  expect(await asked()).toEqual({
+    reminded: right.bills,
+    total: 75_000,
+    form: [right.bills[0]],
+    member: 25_000,
+    home: [75_000, 3, 0],
+    round: 75_000,
+    handover: 75_000,
+  })
+
+  const its = await ask('bills', 'detail', wrong.bills[0])
+  expect([its.bill.status, its.canTakePayment]).toEqual(['VOID', true])
+  expect((await ask('bills', 'paymentForm', { invoiceId: wrong.bills[0] })).bills).toHaveLength(2)
+  payWrong(240_000)
+  expect((await ask('bills', 'detail', wrong.bills[0])).bill.status).toBe('PAID')
 })
 
 test('a campaign that is refused leaves nothing behind', async () => {

@@ -59,10 +59,12 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
 const listMemberBills = (context: ServiceContext, memberId: string) =>
   toKitInvoices(
     context,
-    queryDuesInvoiceRows(context, `${ofMember} AND i.status <> 'VOID'`, [memberId]).sort(
-      ({ invoice: a }, { invoice: b }) =>
-        compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
-    ),
+    queryDuesInvoiceRows(context, ofMember, [memberId])
+      .filter(({ status }) => status !== 'VOID')
+      .sort(
+        ({ invoice: a }, { invoice: b }) =>
+          compareByCodeUnits(b.due_on, a.due_on) || compareByCodeUnits(b.number, a.number),
+      ),
   )
 
 /** Whose bill it is. Collectors don't get to the member's own page. */

@@ -191,7 +191,7 @@ function EndButtons({ campaign }: Pick<Detail, 'campaign'>) {
   }
   const confirmCancel = async () => {
     const reason = await askReason('Batalkan vivov khusus ini?', 'Batalkan', {
-      body: campaign.mandatory ? DRAFTS_GO : GIFTS_STAY,
+      body: campaign.mandatory ? `${DRAFTS_GO} Yang belum dibayar tidak ditagih lagi.` : GIFTS_STAY,
       destructive: true,
     })
     if (reason) await cancel(id, reason)
