@@ -23,7 +23,7 @@ import { loadBillsOfMonth } from './answers/bills-of-month'
 import { loadMonthBillStatus } from './answers/month-status'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
 import { agingBucketOf, loadUnpaidBills } from './answers/unpaid-bills'
-import { applyCreditToInvoices } from './issue-bills'
+import { applyCreditToInvoices, markInvoiceSent } from './issue-bills'
 import { listBillsById, loadBill } from './kit-invoices'
 import { type MemberPayment, payMemberInvoices } from './pay-member-invoices'
 import { billWaText } from './whatsapp/bill-texts'
@@ -127,8 +127,11 @@ test('months that were paid ahead and given back owe nothing, can be paid ahead 
     loadMemberDetail(context, 'member-A-2').openTotal,
     loadPaymentForm(context, { memberId: 'member-A-2' }).bills.length,
   ]
-  giveBack(payAhead('wrong'))
+  const wrong = payAhead('wrong')
+  markInvoiceSent(context, requireBillPayment(group.db, wrong[0].paymentId).invoice_id)
+  giveBack(wrong)
   expect(owed()).toEqual([1, ['member-A-10'], 0, 0])
+  expect(loadBillsOfMonth(context, '2024-06')).toMatchObject({ bills: [{ status: 'VOID' }], billed: 0 })
 
   const again = payAhead('again')
   expect(months(again)).toEqual(['2024-05', '2024-06', '2024-07'])
@@ -139,7 +142,7 @@ test('months that were paid ahead and given back owe nothing, can be paid ahead 
   changeMainContact(context, 'member-A-2', { name: 'Bu Rina', phone: '' })
   moveClock('2024-05-08')
   const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-08'))
-  expect(loadBill(context, may).payer).toBe('A-2 · Bu Rina')
+  expect(loadBill(context, may)).toMatchObject({ payer: 'A-2 · Bu Rina', status: 'ISSUED' })
   expect(owed()).toEqual([2, ['member-A-10', 'member-A-2'], 60_000, 1])
 
   endMember(context, 'member-A-2', 'PINDAH')
@@ -162,6 +165,15 @@ test('a month that was given back can be paid from its own page, not together wi
     ['2024-09', 50_000, 50_000],
   ])
   expect(loadBill(context, invoiceId).status).toBe('PREPAID')
+})
+
+test('a month that was paid ahead is owed again when its money is given back after it began', () => {
+  const { context } = group
+  const [, may, june] = pay({ invoiceIds: [april], monthsAhead: 3, amount: 200_000 })
+  cancelBillPayment(context, june.paymentId, 'salah catat')
+  moveClock('2024-05-08')
+  cancelBillPayment(context, may.paymentId, 'salah catat')
+  expect(loadUnpaidBills(context).total).toBe(50_000 + 50_000 + 50_000)
 })
 
 test('a bill shows each payment, and what became of it', () => {
