@@ -62,7 +62,7 @@ test('whoever owes longest stands first, and every open bill is on the form', ()
   ])
   pay({ amount: 20_000 })
   const form = loadPaymentForm(group.context, { invoiceId: april })
-  expect(form).toEqual(loadPaymentForm(group.context, { memberId: 'member-A-2' }))
+  expect(form).toEqual({ ...loadPaymentForm(group.context, { memberId: 'member-A-2' }), ticked: [april] })
   expect(form.bills.map(({ id, rest }) => [id, rest])).toEqual([
     [march, 30_000],
     [april, 50_000],

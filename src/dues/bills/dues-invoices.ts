@@ -4,18 +4,12 @@ import {
   type LineFacts,
   lineDetail,
 } from '../../billing/invoice-warnings'
-import {
-  type BillInvoice,
-  GIVEN_BACK,
-  isBeforeIssue,
-  isPayable,
-  MADE_AHEAD,
-} from '../../billing/invoices'
+import { type BillInvoice, GIVEN_BACK, isBeforeIssue, isPayable, MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { servedBlocks } from '../../group/collector-blocks'
-import { inTheseBooks } from '../../group/group-kind'
+import { groupKindWords, inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { formatBillPeriod, isMonthPeriodCode } from '../../shared/bill-periods'
@@ -24,7 +18,7 @@ import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
 import { compareByCodeUnits, compareNatural } from '../../shared/text'
 import { describeBillPeriod } from '../ledger/period-labels'
-import { shownName } from '../members/members'
+import { knownName, shownName } from '../members/members'
 
 /** A bill of the dues with its member, as the signed-in officer may see it. */
 export interface DuesInvoiceRow {
@@ -32,8 +26,10 @@ export interface DuesInvoiceRow {
   memberId: string
   memberCode: string
   block: string | null
-  /** Empty for officers who may not see names. */
+  /** Of whoever owes it; empty for officers who may not see names. */
   name: string
+  /** Who that is, where it isn't who lives in the house now. */
+  former: string | null
   phone: string | null
   status: BillStatus
   isOwed: boolean
@@ -51,6 +47,7 @@ type JoinedRow = BillInvoice & {
   c_name: string | null
   c_phone: string | null
   is_owed: number
+  is_of_former: number | null
 }
 
 /** A condition on the bills `i`: payments are taken for them. */
@@ -66,6 +63,9 @@ const CALLED_OFF = `(i.period, i.location_id) IN (SELECT '${formatBillPeriod({ k
  */
 export const OWED = `${PAYABLE} AND NOT ${GIVEN_BACK} AND NOT ${CALLED_OFF}`
 
+/** A condition on a bill's contact `c` and its member `m`. */
+export const OF_FORMER = 'c.id <> (SELECT coalesce(merged_into, id) FROM customers WHERE id = m.customer_id)'
+
 /** A condition for one member's bills, through the schedules' index. */
 export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
 
@@ -79,7 +79,7 @@ export function queryDuesInvoiceRows(
   const rows = queryAll<JoinedRow>(
     db,
     `SELECT i.*, m.id AS m_id, m.code AS m_code, m.block AS m_block, c.name AS c_name, c.phone AS c_phone,
-       ${OWED} AS is_owed
+       ${OWED} AS is_owed, ${OF_FORMER} AS is_of_former
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
        ${joinContact('i.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${inTheseBooks(db, 'i.location_id')} AND ${condition}`,
@@ -92,9 +92,11 @@ export function queryDuesInvoiceRows(
   const linesOf = linesByInvoice(db, visible)
   const labelOfPeriod = periodLabels(db, visible)
   const { zone } = loadDuesSettings(db)
+  const unnamedFormer = `${groupKindWords(db).payer.toLowerCase()} sebelumnya`
 
-  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, is_owed, ...invoice }) => {
+  return visible.map(({ m_id, m_code, m_block, c_name, c_phone, is_owed, is_of_former, ...invoice }) => {
     const isOwed = is_owed === 1
+    const name = showsNames ? shownName(m_code, c_name ?? '') : ''
     const lines = linesOf.get(invoice.id) ?? []
     const warnings = isBeforeIssue(invoice) ? invoiceWarnings(invoice, lines) : []
     return {
@@ -102,7 +104,8 @@ export function queryDuesInvoiceRows(
       memberId: m_id,
       memberCode: m_code,
       block: m_block,
-      name: showsNames ? shownName(m_code, c_name ?? '') : '',
+      name,
+      former: is_of_former === 1 ? (knownName(m_code, name) ?? unnamedFormer) : null,
       phone: showsPhones ? c_phone : null,
       status: isPayable(invoice) && !isOwed ? 'VOID' : effectiveBillStatus(invoice, lines, warnings),
       isOwed,
@@ -112,6 +115,11 @@ export function queryDuesInvoiceRows(
     }
   })
 }
+
+/** Who owes some of these bills and lives there no more, each once. */
+export const formersAmong = (rows: readonly DuesInvoiceRow[]): string[] => [
+  ...new Set(rows.flatMap(({ former }) => former ?? [])),
+]
 
 /** One bill, for those whose lists show it. */
 export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {
@@ -126,13 +134,14 @@ export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string
   return queryDuesInvoiceRows(context, 'i.period = ?', [period]).sort(compareDuesInvoiceRows)
 }
 
-/** The oldest debt first. */
 export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
   requirePermission(context, 'services.operate')
-  return queryDuesInvoiceRows(context, OWED).sort(
-    (a, b) => compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b),
-  )
+  return queryDuesInvoiceRows(context, OWED).sort(oldestDebtFirst)
 }
+
+/** In this order one payment covers several bills. */
+export const oldestDebtFirst = (a: DuesInvoiceRow, b: DuesInvoiceRow): number =>
+  compareByCodeUnits(a.invoice.due_on, b.invoice.due_on) || compareDuesInvoiceRows(a, b)
 
 /** The months that have bills, the newest first; the present month is always among them. */
 export function listDuesBillPeriods({ db }: ServiceContext): string[] {

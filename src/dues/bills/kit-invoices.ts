@@ -17,6 +17,8 @@ export interface KitInvoice {
   number: string
   payer: string
   payerId: string
+  /** Who owes it, where that isn't who lives in the house now. */
+  former: string | null
   /** Empty for a payer without a block, none in groups that know no blocks. */
   block: string | null
   phone: string | null
@@ -43,6 +45,7 @@ function toKitInvoice(row: DuesInvoiceRow, showBlock: boolean): KitInvoice {
     number: invoice.number,
     payer: payerLabel(memberCode, name),
     payerId: row.memberId,
+    former: row.former,
     block: showBlock ? (block ?? '') : null,
     phone,
     period: invoice.period,
@@ -76,6 +79,15 @@ export function listBillsById(context: ServiceContext, ids: readonly string[]): 
   ])
   const bills = new Map(toKitInvoices(context, rows).map(bill => [bill.id, bill]))
   return ids.flatMap(id => bills.get(id) ?? [])
+}
+
+/**
+ * What a house is asked for. What somebody owes who lived there before stands beside it, and is asked for when nothing
+ * else is open: whoever lives there now must not pay it unawares.
+ */
+export function askedFirst(open: readonly KitInvoice[]): readonly KitInvoice[] {
+  const own = open.filter(({ former }) => !former)
+  return own.length > 0 ? own : open
 }
 
 /** Only houses stand in blocks. */

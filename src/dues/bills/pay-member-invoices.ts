@@ -16,10 +16,9 @@ import { requireServedBlock } from '../../group/collector-blocks'
 import { todayKeyInZone } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { AppError, newInvalidError } from '../../shared/errors'
-import { compareByCodeUnits } from '../../shared/text'
 import { bookOverpaymentDeposit } from '../ledger/deposits'
 import { allocateBillPaymentToFunds } from '../ledger/fund-shares'
-import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
+import { type DuesInvoiceRow, oldestDebtFirst, requireDuesInvoiceRow } from './dues-invoices'
 import { prepayMemberMonths } from './prepayment'
 
 export interface MemberPayment {
@@ -66,12 +65,12 @@ export function payMemberInvoices(context: ServiceContext, payment: MemberPaymen
   if (!rows.every(row => isPayable(row.invoice)))
     throw newInvalidError('Tagihan ini sudah lunas atau belum terbit')
   const scheduleAhead = monthsAhead > 0 ? scheduleOfMember(context, memberId) : undefined
-  const bills = rows.filter(row => !scheduleAhead || !isAheadAgain(row)).map(row => row.invoice)
+  const bills = rows.filter(row => !scheduleAhead || !isAheadAgain(row)).sort(oldestDebtFirst)
 
   return inTransaction(db, () => {
     const takes = isPaidFromBalance(method) ? restWithinCredit(context) : unpaidRest
     const target = (invoice: BillInvoice) => ({ invoiceId: invoice.id, takes: takes(invoice) })
-    const chosen = byDueDate(bills).map(target)
+    const chosen = bills.map(({ invoice }) => target(invoice))
     const left = chosen.reduce((rest, bill) => rest - bill.takes, amount)
     const ahead = scheduleAhead ? billMonthsAhead(context, scheduleAhead, monthsAhead, paidOn, left) : []
     openDuesAutoShift(context)
@@ -124,11 +123,6 @@ const billMonthsAhead = (
   prepayMemberMonths(context, scheduleId, months, paidOn, money)
     .map(id => requireBillInvoice(context.db, id))
     .filter(isPayable)
-
-const byDueDate = (invoices: readonly BillInvoice[]): BillInvoice[] =>
-  [...invoices].sort(
-    (a, b) => compareByCodeUnits(a.due_on, b.due_on) || compareByCodeUnits(a.number, b.number),
-  )
 
 /**
  * What credit pays of one bill after the other. It is its payer's alone: a house can still owe for whoever lived there

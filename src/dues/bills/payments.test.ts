@@ -17,7 +17,7 @@ import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { changeMainContact } from '../members/contacts'
 import { getVivovMember } from '../members/members'
-import { loadPaymentForm } from './answers/payment-form'
+import { listOwingPayers, loadPaymentForm, takePayment } from './answers/payment-form'
 import { applyCreditToInvoices } from './issue-bills'
 import { listPeriodBills } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
@@ -184,6 +184,39 @@ test("a house's new resident pays from credit, though the former one still owes"
     { period: '2024-04', paid_idr: 0 },
     { period: '2024-05', paid_idr: 50_000 },
     { period: '2024-06', paid_idr: 30_000 },
+  ])
+})
+
+test('a bill of who lived there before bears his name, is not asked of who lives there now, and its surplus is his', () => {
+  const { context, db } = group
+  updateRows(db, 'customers', { name: 'Budi' }, 'id = ?', [payer])
+  changeMainContact(context, 'member-C-12', { name: 'Ani' })
+  const owed = () => {
+    const { bills, ticked, credits, creditOf } = loadPaymentForm(context, { memberId: 'member-C-12' })
+    const [{ payer, formers }] = listOwingPayers(context)
+    return { payer, formers, of: bills.map(({ former }) => former), ticked, credits, creditOf }
+  }
+  expect(owed()).toMatchObject({ payer: 'C-12 · Budi', formers: [], ticked: [march, april] })
+
+  moveClock('2024-05-05')
+  const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-05'))
+  expect(owed()).toEqual({
+    payer: 'C-12 · Ani',
+    formers: ['Budi'],
+    of: ['Budi', 'Budi', null],
+    ticked: [may],
+    credits: [],
+    creditOf: 'Ani',
+  })
+  const take = (invoiceIds: string[], amount: number) =>
+    takePayment(context, { invoiceIds, amount, method: 'CASH', key: `k-${amount}` }).map(
+      ({ former, excess, creditOf }) => [former, excess, creditOf],
+    )
+  expect(take([march], 70_000)).toEqual([['Budi', 20_000, 'Budi']])
+  expect(owed().credits).toEqual([{ amount: 20_000, billIds: [april], paysAhead: false }])
+  expect(take([may, april], 101_000)).toEqual([
+    ['Budi', 0, 'Budi'],
+    [null, 1000, 'Ani'],
   ])
 })
 

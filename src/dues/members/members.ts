@@ -145,7 +145,10 @@ export const unnamedPayer = 'Nama belum diisi'
 
 /** In a message. Nobody is called "Warga A-1". */
 export const addressedName = (memberCode: string, name: string): string =>
-  name && name !== unnamedPayer && name !== defaultPayerName(memberCode) ? name : 'Bapak/Ibu'
+  knownName(memberCode, name) ?? 'Bapak/Ibu'
+
+export const knownName = (memberCode: string, name: string): string | undefined =>
+  name && name !== unnamedPayer && name !== defaultPayerName(memberCode) ? name : undefined
 
 export const shownName = (memberCode: string, name: string): string =>
   name === defaultPayerName(memberCode) ? unnamedPayer : name

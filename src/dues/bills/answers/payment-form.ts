@@ -1,4 +1,4 @@
-import { unpaidRest } from '../../../billing/invoices'
+import { requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
@@ -7,26 +7,29 @@ import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
-import { compareByCodeUnits } from '../../../shared/text'
-import { describeBillPeriod } from '../../ledger/period-labels'
-import { getVivovMember, shownName, type VivovMember } from '../../members/members'
+import { totalOf } from '../../../shared/numbers'
+import { getVivovMember, knownName, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
+  formersAmong,
   listOpenDuesInvoices,
   OWED,
   ofMember,
+  oldestDebtFirst,
   PAYABLE,
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'
-import { payerLabel, toKitInvoices } from '../kit-invoices'
+import { askedFirst, payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
 
 export interface OwingPayer {
   memberId: string
   payer: string
+  /** Who lived there before and owes some of it. */
+  formers: string[]
   /** Of the oldest bill. */
   billNumber: string
   bills: number
@@ -40,32 +43,40 @@ export const loadPayerList = (context: ServiceContext) => ({
 
 /** Everybody who owes something, the oldest debt first. */
 export function listOwingPayers(context: ServiceContext): OwingPayer[] {
-  const payers = new Map<string, OwingPayer>()
-  for (const { invoice, memberId, memberCode, name } of listOpenDuesInvoices(context)) {
-    const known = payers.get(memberId)
-    if (known) {
-      known.bills += 1
-      known.rest += unpaidRest(invoice)
-    } else {
-      const payer = payerLabel(memberCode, name)
-      payers.set(memberId, {
-        memberId,
-        payer,
-        billNumber: invoice.number,
-        bills: 1,
-        rest: unpaidRest(invoice),
-      })
+  const members = new Map<string, DuesInvoiceRow[]>()
+  for (const row of listOpenDuesInvoices(context))
+    members.set(row.memberId, [...(members.get(row.memberId) ?? []), row])
+  return [...members].map(([memberId, rows]) => {
+    const { memberCode, name, former } = rows.find(row => !row.former) ?? rows[0]
+    return {
+      memberId,
+      payer: payerLabel(memberCode, name),
+      formers: formersAmong(rows).filter(other => other !== former),
+      billNumber: rows[0].invoice.number,
+      bills: rows.length,
+      rest: totalOf(rows.map(({ invoice }) => unpaidRest(invoice))),
     }
-  }
-  return [...payers.values()]
+  })
 }
 
-/** The payments that were recorded, each with what it is for. No screen chooses the account: the method does. */
-export const takePayment = (context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) =>
-  payMemberInvoices(context, { ...payment, accountId: undefined }).map(result => ({
-    ...result,
-    periodLabel: describeBillPeriod(context.db, result.period),
+/** The payments that were recorded, each with its bill. No screen chooses the account: the method does. */
+export function takePayment(context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) {
+  const paid = payMemberInvoices(context, { ...payment, accountId: undefined }).map(result => ({
+    result,
+    row: requireDuesInvoiceRow(context, requireBillPayment(context.db, result.paymentId).invoice_id),
   }))
+  const isOfSeveral = paid.some(({ row }) => row.former)
+  return paid.map(({ result, row }) => ({
+    ...result,
+    periodLabel: row.periodLabel,
+    former: row.former,
+    creditOf: row.former ?? residentWord(context, row.memberCode, isOfSeveral ? row.name : ''),
+  }))
+}
+
+/** Whose credit a surplus becomes. Named only where a house owes for several people. */
+const residentWord = (context: ServiceContext, code: string, name: string): string =>
+  knownName(code, name) ?? billingWords(context).payer.toLowerCase()
 
 /** From where a payment starts: one member, or one bill of a member. */
 export type PaymentStart = { memberId: string } | { invoiceId: string }
@@ -78,17 +89,22 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
   const member = getVivovMember(context.db, memberId)
   requireServedBlock(context, member.block)
   const billId = 'invoiceId' in start ? start.invoiceId : ''
-  const open = queryDuesInvoiceRows(
-    context,
-    `${ofMember} AND (${OWED} OR i.id = ? AND ${PAYABLE})`,
-    [memberId, billId],
-  )
+  const open = queryDuesInvoiceRows(context, `${ofMember} AND (${OWED} OR i.id = ? AND ${PAYABLE})`, [
+    memberId,
+    billId,
+  ]).sort(oldestDebtFirst)
+  const bills = toKitInvoices(context, open)
+  const name = canAccessMemberBlock(context, member.block) ? shownName(member.code, member.contactName) : ''
   const credits = listPayerCredits(context, member, open)
   return {
     memberId,
-    payer: shownPayer(context, member),
+    payer: payerLabel(member.code, name),
     payerWord: billingWords(context).payer,
-    bills: toKitInvoices(context, open).sort((a, b) => compareByCodeUnits(a.dueOn, b.dueOn)),
+    /** In the order in which they are paid: the last one takes what is left over. */
+    bills,
+    ticked: (billId ? bills.filter(({ id }) => id === billId) : askedFirst(bills)).map(({ id }) => id),
+    /** Whose credit a surplus becomes, unless the last bill is of a former resident. */
+    creditOf: residentWord(context, member.code, bills.some(({ former }) => former) ? name : ''),
     methods: offeredPaymentMethods(context).filter(
       method => credits.length > 0 || !isPaidFromBalance(method),
     ),
@@ -123,9 +139,6 @@ function listPayerCredits(
     }))
     .filter(({ amount }) => amount > 0)
 }
-
-const shownPayer = (context: ServiceContext, { code, contactName, block }: VivovMember): string =>
-  payerLabel(code, canAccessMemberBlock(context, block) ? shownName(code, contactName) : '')
 
 export interface MonthsAheadQuote extends PrepayQuote {
   months: number

@@ -29,7 +29,12 @@ export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProp
     <ListRow
       title={hidePayer ? billPeriodLabel(bill) : payer}
       amount={formatRupiah(subtotal)}
-      detail={[number, ...(showPeriod ? [billPeriodLabel(bill)] : []), due].join(' · ')}
+      detail={[
+        ...(hidePayer ? ofFormer(bill) : []),
+        number,
+        ...(showPeriod ? [billPeriodLabel(bill)] : []),
+        due,
+      ].join(' · ')}
       wholeDetail
       onClick={cannotOpen ? undefined : () => push(() => <BillDetailScreen invoiceId={id} />)}
       testId={`bill-${number}`}
@@ -44,6 +49,12 @@ export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProp
     </ListRow>
   )
 }
+
+/** Says whose it is, beside the name of who lives in the house now. */
+export const ofFormer = ({ former }: Pick<KitInvoice, 'former'>) => (former ? [`atas nama ${former}`] : [])
+
+/** Where one sum stands for all that a house owes. */
+export const alsoOfFormer = (former: string) => `ada tagihan ${former}`
 
 /** "Maret 2025", or what else the bill is for. */
 export const billPeriodLabel = ({ period, periodLabel }: Pick<KitInvoice, 'period' | 'periodLabel'>) =>

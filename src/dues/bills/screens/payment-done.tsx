@@ -10,18 +10,17 @@ import type { Close } from '../../../page/stack/stack'
 import { billStatuses } from '../../../shared/labels/billing'
 import { labelOf } from '../../../shared/labels/label-of'
 import { formatRupiah } from '../../../shared/money'
+import { ofFormer } from './bill-row'
 import { PaymentReceiptButtons } from './payment-receipt-buttons'
 
 interface PaymentDoneProps {
   payer: string
-  payerWord: string
   results: Answer<'bills', 'pay'>
   close: Close<true>
 }
 
 /** What was recorded, for officer and payer to look at together, and the receipts. */
-export function PaymentDone({ payer, payerWord, results, close }: PaymentDoneProps) {
-  const excess = results.reduce((sum, result) => sum + result.excess, 0)
+export function PaymentDone({ payer, results, close }: PaymentDoneProps) {
   return (
     <PageFrame
       title="Terima pembayaran"
@@ -37,25 +36,32 @@ export function PaymentDone({ payer, payerWord, results, close }: PaymentDonePro
         <Text>{payer}</Text>
       </Beside>
       <RowGroup>
-        {results.map(({ paymentId, paymentNumber, periodLabel, invoiceStatus, appliedAmount }) => (
-          <RowBlock key={paymentId}>
+        {results.map(result => (
+          <RowBlock key={result.paymentId}>
             <div>
-              <Text strong>{paymentNumber}</Text>
+              <Text strong>{result.paymentNumber}</Text>
               <Text tone="muted">
-                {periodLabel} · {labelOf(billStatuses, invoiceStatus)} · {formatRupiah(appliedAmount)}
+                {[
+                  ...ofFormer(result),
+                  result.periodLabel,
+                  labelOf(billStatuses, result.invoiceStatus),
+                  formatRupiah(result.appliedAmount),
+                ].join(' · ')}
               </Text>
             </div>
             <Inline>
-              <PaymentReceiptButtons paymentId={paymentId} number={paymentNumber} />
+              <PaymentReceiptButtons paymentId={result.paymentId} number={result.paymentNumber} />
             </Inline>
           </RowBlock>
         ))}
       </RowGroup>
-      {excess > 0 && (
-        <NoticeCard tone="info">
-          Kelebihan {formatRupiah(excess)} jadi saldo {payerWord.toLowerCase()}.
-        </NoticeCard>
-      )}
+      {results
+        .filter(({ excess }) => excess > 0)
+        .map(({ paymentId, excess, creditOf }) => (
+          <NoticeCard key={paymentId} tone="info">
+            Kelebihan {formatRupiah(excess)} jadi saldo {creditOf}.
+          </NoticeCard>
+        ))}
       {results.some(({ possibleDouble }) => possibleDouble) && (
         <NoticeCard tone="error">
           Mungkin dicatat dua kali: ada pembayaran sama besar dalam 24 jam. Cek di rincian tagihan.

@@ -9,7 +9,7 @@ import { formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
 import type { MonthsAheadQuote } from '../answers/payment-form'
 import type { KitInvoice } from '../kit-invoices'
-import { billPeriodLabel } from './bill-row'
+import { billPeriodLabel, ofFormer } from './bill-row'
 
 interface OpenBillsProps {
   bills: readonly KitInvoice[]
@@ -23,7 +23,7 @@ export const OpenBills = ({ bills, ticked, onTick }: OpenBillsProps) => (
       <CheckRow
         key={bill.id}
         label={`${bill.number} · ${billPeriodLabel(bill)}`}
-        detail={`Sisa ${formatRupiah(bill.rest)}`}
+        detail={[...ofFormer(bill), `Sisa ${formatRupiah(bill.rest)}`].join(' · ')}
         value={ticked.includes(bill.id)}
         onChange={isTicked => onTick(bill.id, isTicked)}
         testId={`pay-bill-${bill.number}`}

@@ -18,8 +18,6 @@ import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
   form: Answer<'bills', 'paymentForm'>
-  /** Ticked alone at first; otherwise all that is owed is. */
-  invoiceId?: string
   chooseOther?: () => void
   onPaid: (results: Answer<'bills', 'pay'>) => void
 }
@@ -28,12 +26,10 @@ interface PaymentFormProps {
  * Everything is filled in already for the payer who hands over what is owed, in cash: the one tap left is the
  * one that saves.
  */
-export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFormProps) {
+export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
   const { memberId, payer, payerWord, bills, methods, credits, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
-  const [ticked, setTicked] = useState(() =>
-    bills.filter(({ id }) => !invoiceId || id === invoiceId).map(({ id }) => id),
-  )
+  const [ticked, setTicked] = useState(form.ticked)
   const [months, setMonths] = useState(0)
   const [typedAmount, setTypedAmount] = useState<number>()
   const [method, setMethod] = useState(methods[0])
@@ -43,6 +39,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
   const chosen = bills.filter(({ id }) => ticked.includes(id))
   const ahead = monthsAhead.find(quote => quote.months === months)
   const total = chosen.reduce((sum, { rest }) => sum + rest, ahead?.total ?? 0)
+  const creditOf = (!ahead?.total && chosen.at(-1)?.former) || form.creditOf
   const amount = typedAmount ?? total
   const isFromCredit = method === 'SALDO'
   const fromCredit = payableFromCredit(credits, chosen, ahead?.total ?? 0)
@@ -82,7 +79,7 @@ export function PaymentForm({ form, invoiceId, chooseOther, onPaid }: PaymentFor
           )}
           {!isFromCredit && amount > total && (
             <SaveHint testId="pay-hint">
-              Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {payerWord.toLowerCase()}.
+              Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {creditOf}.
             </SaveHint>
           )}
           <Text>Dipilih: {formatRupiah(total)}</Text>

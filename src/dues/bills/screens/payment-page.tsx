@@ -17,14 +17,6 @@ interface PaymentPageProps {
 export function PaymentPage({ start, isChosen, close }: PaymentPageProps) {
   const form = useAnswer('bills', 'paymentForm', start)
   const [results, setResults] = useState<Answer<'bills', 'pay'>>()
-  if (results)
-    return <PaymentDone payer={form.payer} payerWord={form.payerWord} results={results} close={close} />
-  return (
-    <PaymentForm
-      form={form}
-      invoiceId={'invoiceId' in start ? start.invoiceId : undefined}
-      chooseOther={isChosen ? () => close() : undefined}
-      onPaid={setResults}
-    />
-  )
+  if (results) return <PaymentDone payer={form.payer} results={results} close={close} />
+  return <PaymentForm form={form} chooseOther={isChosen ? () => close() : undefined} onPaid={setResults} />
 }

@@ -3,7 +3,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
-import { OWED } from '../../bills/dues-invoices'
+import { formersAmong, OF_FORMER, OWED, queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
@@ -15,6 +15,8 @@ export interface HouseToCollect {
   arrearsIdr: number
   /** How many bills the arrears are from. */
   invoiceCount: number
+  /** Who lived there before and owes some of it. */
+  formers: string[]
 }
 
 /** What a collector's round begins with. */
@@ -35,6 +37,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
   const { db } = context
   const isServed = servedBlocks(context)
   const arrears = arrearsByMember(context)
+  const billsOfFormers = queryDuesInvoiceRows(context, `${OWED} AND ${OF_FORMER}`)
   const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => isServed(block))
@@ -44,6 +47,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
       name: canSeePayerNames(context) ? shownName(code, contactName) : '',
       phone: canSeePayerPhones(context) ? contactPhone : null,
       ...(arrears.get(id) ?? { arrearsIdr: 0, invoiceCount: 0 }),
+      formers: formersAmong(billsOfFormers.filter(({ memberId }) => memberId === id)),
     }))
     .filter(({ code, name }) => isFound(code) || isFound(name))
   return [

@@ -130,7 +130,13 @@ test('nobody is asked for a cancelled collection, and who wants to pay it still 
     const classPrices = { [members['C-1'].classId!]: price }
     const id = createCampaign(context, { ...mandatory, classPrices })
     const { bills } = await ask('campaigns', 'detail', id)
-    return { id, bills: issueReadyBills(context, bills!.map(bill => bill.id)) }
+    return {
+      id,
+      bills: issueReadyBills(
+        context,
+        bills!.map(bill => bill.id),
+      ),
+    }
   }
   const wrong = await collect(250_000)
   const payWrong = (amount: number) =>
@@ -151,7 +157,8 @@ test('nobody is asked for a cancelled collection, and who wants to pay it still 
       member: (await ask('members', 'detail', members['C-1'].id)).openTotal,
       home: [bills!.openAmount, bills!.dueToday, longUnpaid],
       round: loadCollectRound(collector, '').unpaidTotal,
-      handover: buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Ani').arrearsTotal,
+      handover: buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Ani')
+        .arrearsTotal,
     }
   }
   expect(await asked()).toEqual({

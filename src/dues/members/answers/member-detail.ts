@@ -2,11 +2,12 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
+import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import { canPayAhead } from '../../bills/answers/payment-form'
 import { draftDay } from '../../bills/bill-words'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
-import { toKitInvoices } from '../../bills/kit-invoices'
+import { askedFirst, toKitInvoices } from '../../bills/kit-invoices'
 import { loadMemberLink } from '../../community/links/answers/addresses'
 import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
@@ -26,7 +27,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
   /** Of all bills: it is what the payment form will ask for. */
-  const openTotal = bills.filter(({ isOwed }) => isOwed).reduce((total, { rest }) => total + rest, 0)
+  const openTotal = totalOf(askedFirst(bills.filter(({ isOwed }) => isOwed)).map(({ rest }) => rest))
   return {
     member: {
       ...member,
