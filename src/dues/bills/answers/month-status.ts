@@ -1,4 +1,4 @@
-import { queryOne } from '../../../core/database'
+import { type AppDatabase, queryOne } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
 import { OWED, queryDuesInvoiceRows } from '../dues-invoices'
@@ -8,6 +8,8 @@ import { listDueReminders } from '../reminders'
 export interface DuesMonthStatus {
   /** Drafts of the month with nothing left to check. */
   ready: number
+  /** Drafts of earlier months that nobody issued, and the first of those months. */
+  forgotten?: { count: number; month: string }
   /** Of how many bills somebody should be reminded today. */
   dueToday: number
   /** Issued and not fully paid, of all months. */
@@ -30,7 +32,18 @@ export function loadMonthBillStatus(context: ServiceContext, month: string): Due
   )!
   return {
     ready: drafts.filter(({ status }) => status === 'READY').length,
+    forgotten: findForgottenDrafts(db, month),
     dueToday: listDueReminders(db).length,
     ...open,
   }
 }
+
+/** What isn't for a month has a period that begins with a letter, and so stands behind them all. */
+const findForgottenDrafts = (db: AppDatabase, month: string): DuesMonthStatus['forgotten'] =>
+  queryOne(
+    db,
+    `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')
+       AND +i.period < ? AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
+    [month],
+  )

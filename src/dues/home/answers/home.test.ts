@@ -4,6 +4,7 @@ import { issueReadyInvoices } from '../../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { openShift } from '../../../cash/shifts'
 import { insertRow, updateRows } from '../../../core/database'
+import { listPeriodBills } from '../../bills/kit-invoices'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../../doors'
@@ -48,7 +49,13 @@ test('the figures follow the month from its drafts to those who owe for long', a
   setUpHouses()
   moveClock('2025-02-01')
   generateDueDuesInvoices(group.context)
-  expect((await figures()).bills).toEqual({ ready: 10, dueToday: 0, openCount: 0, openAmount: 0 })
+  expect((await figures()).bills).toEqual({
+    ready: 10,
+    forgotten: undefined,
+    dueToday: 0,
+    openCount: 0,
+    openAmount: 0,
+  })
 
   const [paid, partly] = issueBills()
   const pay = (id: string, amount: number) =>
@@ -66,6 +73,26 @@ test('the figures follow the month from its drafts to those who owe for long', a
   moveClock('2025-04-01')
   issueBills()
   expect(await figures()).toMatchObject({ longUnpaid: 9, money: { closingDue: '2025-03' } })
+})
+
+test('months that nobody issued are mentioned until they are', async () => {
+  setUpHouses()
+  moveClock('2025-04-20')
+  generateDueDuesInvoices(group.context)
+  const waiting = async () => {
+    const { ready, forgotten } = (await figures()).bills!
+    return [ready, forgotten]
+  }
+  const issueMonth = (month: string) =>
+    issueReadyInvoices(
+      group.context,
+      listPeriodBills(group.context, month).map(({ id }) => id),
+    )
+  expect(await waiting()).toEqual([10, { count: 20, month: '2025-02' }])
+  for (const month of ['2025-04', '2025-02']) issueMonth(month)
+  expect(await waiting()).toEqual([0, { count: 10, month: '2025-03' }])
+  issueMonth('2025-03')
+  expect(await waiting()).toEqual([0, undefined])
 })
 
 test.each([

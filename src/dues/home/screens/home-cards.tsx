@@ -73,14 +73,21 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
 }
 
 function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
-  const openBills = openTab('bills', month)
-  if (!bills?.ready || !openBills || !home.canManage) return null
+  const { ready = 0, forgotten } = bills ?? {}
+  const openBills = openTab('bills', ready > 0 ? month : forgotten?.month)
+  if (!(ready || forgotten) || !openBills || !home.canManage) return null
   return (
     <NewsCard
       urgent
       icon={<SendIcon />}
-      title={`Tagihan ${formatPeriodLabel(month)} siap dikirim (${bills.ready})`}
-      detail="Terbitkan semua, lalu kirim WA satu per satu"
+      title={
+        ready > 0 ? `Tagihan ${formatPeriodLabel(month)} siap dikirim (${ready})` : 'Ada tagihan belum terbit'
+      }
+      detail={
+        forgotten
+          ? `Dari bulan sebelumnya ${forgotten.count} tagihan belum terbit. Pilih bulannya di Tagihan.`
+          : 'Terbitkan semua, lalu kirim WA satu per satu'
+      }
       onClick={openBills}
       testId="home-bills-ready"
     />
