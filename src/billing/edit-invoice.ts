@@ -92,7 +92,7 @@ export function removeInvoiceLine(context: ServiceContext, lineId: string, reaso
   const invoice = requireManagedInvoice(context, line.invoice_id)
   if (line.source !== 'MANUAL')
     throw newInvalidError('Baris ini dihitung otomatis. Ubah kontrak atau angka meterannya.')
-  requireOpenForEdits(invoice)
+  if (!isOpenForRemoval(invoice)) throw newClosedBillError()
   refuseTotalBelowPaid(invoice, -line.amount_idr)
   inTransaction(db, () => {
     softDelete(db, 'bill_invoice_lines', lineId)
@@ -185,8 +185,14 @@ function requireManagedInvoice(context: ServiceContext, invoiceId: string): Bill
 }
 
 function requireOpenForEdits({ status }: BillInvoice): void {
-  if (status === 'PAID' || status === 'VOID') throw newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
+  if (status === 'PAID' || status === 'VOID') throw newClosedBillError()
 }
+
+/** A discount of the whole bill, on the wrong one, must be able to go again: nobody has paid anything yet. */
+export const isOpenForRemoval = ({ status, paid_idr }: BillInvoice): boolean =>
+  status === 'PAID' ? paid_idr === 0 : status !== 'VOID'
+
+const newClosedBillError = () => newInvalidError('Tagihan ini sudah lunas atau dibatalkan')
 
 /**
  * A receipt that was handed out must still add up. And a zero too many in a discount would mark the bill as paid,

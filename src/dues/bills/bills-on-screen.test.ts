@@ -25,6 +25,7 @@ import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { saveFeeCatalogEntry } from '../members/fees'
+import { loadBillDetail } from './answers/bill-detail'
 import { loadUnpaidBills } from './answers/unpaid-bills'
 import { billDays, billingWords } from './bill-words'
 import { listDuesBillPeriods, requireDuesInvoiceRow } from './dues-invoices'
@@ -145,6 +146,21 @@ test('no discount takes a bill below what was paid of it', () => {
   expect(() => discount(15_001)).toThrow('yang sudah dibayar (Rp60.000)')
   discount(15_000)
   expect(status()).toBe('PAID')
+})
+
+test('a discount that took away the whole of the wrong bill can go again, until money has come', () => {
+  const { context, db } = group
+  issueBillInvoice(context, march)
+  const lines = () => loadBillDetail(context, march).lines.filter(({ canRemove }) => canRemove)
+  discount(75_000)
+  expect([status(), lines()]).toEqual(['PAID', [expect.objectContaining({ amount: -75_000 })]])
+  removeInvoiceLine(context, lines()[0].id, 'rumah lain')
+  expect([status(), requireBillInvoice(db, march).subtotal_idr]).toEqual(['ISSUED', 75_000])
+
+  const line = discount(70_000)
+  pay(5000, 'rest')
+  expect([status(), lines()]).toEqual(['PAID', []])
+  expect(() => removeInvoiceLine(context, line, '')).toThrow('Tagihan ini sudah lunas atau dibatalkan')
 })
 
 test('a draft whose fees fell under its discount waits; a bill of nothing asks for nothing', () => {

@@ -1,3 +1,4 @@
+import { isOpenForRemoval } from '../../../billing/edit-invoice'
 import {
   type BillPayment,
   isPayable,
@@ -38,7 +39,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       id: line.id,
       label: line.label,
       amount: line.amount_idr,
-      canRemove: canManage && !isClosed && line.source === 'MANUAL',
+      canRemove: canManage && isOpenForRemoval(invoice) && line.source === 'MANUAL',
     })),
     payments: shownPayments(context, payments),
     /** The later one of two payments that were probably one. */
