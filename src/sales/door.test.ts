@@ -87,6 +87,18 @@ test('a sale offers what can still be done with it', async () => {
   })
 })
 
+test.each([
+  ['CASH', 'CASH'],
+  ['TRANSFER', 'TRANSFER'],
+  ['QRIS', 'TRANSFER'],
+])('what came by %s goes back by %s, unless somebody chooses another way', async (method, back) => {
+  const group = await aGroup()
+  const { db, context } = group
+  const income = { requestKey: 'r', amount: 85_000, fundId: generalFundId(db)!, kind: 'LAIN', method }
+  const saleId = recordOtherIncome(context, income)
+  expect((await group.ask('sales', 'refundForm', saleId)).wayBack).toBe(back)
+})
+
 test('the sale of a paid bill is undone from the bill alone', async () => {
   const group = await aGroup()
   const { saleId, paymentId } = fillWithKnownThings(group)

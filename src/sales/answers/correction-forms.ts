@@ -1,10 +1,11 @@
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
-import { queryOne } from '../../core/database'
+import { type AppDatabase, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { AppError, newNotFoundError } from '../../shared/errors'
 import { formatRefundQty } from '../../shared/quantities'
 import { needsSupervisor } from '../corrections/form-checks'
+import type { RefundMethod } from '../corrections/refund'
 import { planRefund, type RefundLineInput } from '../corrections/refund-plan'
 import { findPendingVoidRequest } from '../corrections/void-requests'
 import { listSoldItems, type SoldItem } from '../sale-receipts'
@@ -51,9 +52,21 @@ export function loadRefundForm(context: ServiceContext, saleId: string) {
       "SELECT amount - paid_amount AS owed FROM receivables WHERE sale_id = ? AND status = 'OPEN'",
       [saleId],
     )?.owed,
+    wayBack: wayBack(db, saleId),
     needsSupervisor: needsSupervisor(context),
     lines: listSoldItems(db, saleId).map(item => refundableLine(item, movedStock)),
   }
+}
+
+/** Money goes back the way it came, or was said to have come: no transfer is given back from the cash box. */
+function wayBack(db: AppDatabase, saleId: string): RefundMethod {
+  const payment = queryOne<{ method: string }>(
+    db,
+    'SELECT method FROM payments WHERE sale_id = ? ORDER BY amount DESC LIMIT 1',
+    [saleId],
+  )
+  const method = payment?.method ?? 'CASH'
+  return method === 'CASH' || method === 'STORE_CREDIT' ? method : 'TRANSFER'
 }
 
 function refundableLine(item: SoldItem, movedStock: boolean) {

@@ -33,7 +33,7 @@ export function RefundSaleScreen({ saleId, close }: { saleId: string; close: Clo
   const { form, field } = useForm(
     () => ({
       idempotencyKey: `refund-${crypto.randomUUID()}`,
-      method: 'CASH' as RefundMethod,
+      method: sale.wayBack,
       reason: '',
       credentials: noCredentials,
     }),
