@@ -20,7 +20,7 @@ import {
 } from '../../shared/labels/arisan'
 import { isWholeBetween } from '../../shared/numbers'
 import { uniqueFeeCodeFromName } from '../ledger/fee-codes'
-import { fundIdFor } from '../ledger/funds'
+import { fundIdFor, newFundName } from '../ledger/funds'
 import { loadVivovMembers } from '../members/members'
 import { arisanFromRow, arisanRoundId, requireArisanName } from './arisans'
 
@@ -122,7 +122,7 @@ function insertArisanFund(db: AppDatabase, locationId: string, code: string, nam
   insertRow(db, 'vivov_funds', {
     id,
     location_id: locationId,
-    name: `Dana ${name}`,
+    name: newFundName(db, locationId, name),
     kind: 'ARISAN',
     sort: nextSort(db, 'vivov_funds', locationId),
     created_at: now,

@@ -1,6 +1,6 @@
 import { type TransferInput, transferBetweenAccounts } from '../../cash/transfers'
 import { insertAuditLog } from '../../core/audit-log'
-import { insertRow, inTransaction, queryOne, reviseRow } from '../../core/database'
+import { insertRow, inTransaction, reviseRow } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newId } from '../../core/ids'
 import { hasPermission, requirePermission, type ServiceContext } from '../../core/service-context'
@@ -10,7 +10,7 @@ import { nextSort } from '../../group/next-sort'
 import { canManageVivov, requireFinanceView, requireNotCollectorForOutflow } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import { computeVivovBalances } from '../ledger/balances'
-import { listActiveFunds, listBookCashAccounts } from '../ledger/funds'
+import { isFundNameTaken, listActiveFunds, listBookCashAccounts } from '../ledger/funds'
 
 /** The group's money from both sides. */
 export function loadFundsAndAccounts(context: ServiceContext) {
@@ -45,12 +45,7 @@ export function saveFund(context: ServiceContext, { id, name: typedName, target 
   const name = requireName(typedName, 'pos dana')
   if (target < 0) throw newInvalidError('Target tidak valid')
   const locationId = requireStoreLocationId(db)
-  const sameName = queryOne(
-    db,
-    'SELECT 1 FROM vivov_funds WHERE location_id = ? AND deleted_at IS NULL AND lower(name) = lower(?) AND id <> ?',
-    [locationId, name, id ?? ''],
-  )
-  if (sameName) throw newInvalidError(`Pos dana "${name}" sudah ada`)
+  if (isFundNameTaken(db, locationId, name, id)) throw newInvalidError(`Pos dana "${name}" sudah ada`)
   const now = nowIso()
   return inTransaction(db, () => {
     if (id) {

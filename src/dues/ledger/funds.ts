@@ -5,6 +5,7 @@ import { stableIdFromKey } from '../../core/ids'
 import { nowIso } from '../../core/time'
 import { inTheseBooks } from '../../group/group-kind'
 import { nextSort } from '../../group/next-sort'
+import { todayKeyInZone } from '../../group/settings'
 import type { GroupKind } from '../../shared/group-kinds'
 import type { FundKind } from '../../shared/labels/cashbook'
 
@@ -55,6 +56,32 @@ export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind:
     })
   }
 }
+
+/**
+ * The fund of a collection or an arisan: "Dana HUT RI", and "Dana HUT RI 2026" beside last year's. Two of one name
+ * couldn't be told apart where money is taken from a fund.
+ */
+export function newFundName(db: AppDatabase, locationId: string, purpose: string): string {
+  const name = `Dana ${purpose.replace(/^vivov\s+/i, '').replace(/^dana\s+/i, '')}`
+  const year = todayKeyInZone(db).slice(0, 4)
+  const ofYear = name.endsWith(year) ? name : `${name} ${year}`
+  let free = name
+  for (let number = 1; isFundNameTaken(db, locationId, free); number++)
+    free = number === 1 ? ofYear : `${ofYear} (${number})`
+  return free
+}
+
+export const isFundNameTaken = (
+  db: AppDatabase,
+  locationId: string,
+  name: string,
+  byOtherThan = '',
+): boolean =>
+  queryOne(
+    db,
+    'SELECT 1 FROM vivov_funds WHERE location_id = ? AND deleted_at IS NULL AND lower(name) = lower(?) AND id <> ?',
+    [locationId, name, byOtherThan],
+  ) !== undefined
 
 export const listActiveFunds = (db: AppDatabase): DuesFund[] =>
   queryAll(

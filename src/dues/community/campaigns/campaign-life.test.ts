@@ -178,6 +178,30 @@ test('nobody is asked for a cancelled collection, and who wants to pay it still 
   expect((await ask('bills', 'detail', wrong.bills[0])).bill.status).toBe('PAID')
 })
 
+test.each([
+  [
+    ['Vivov HUT RI', 'hut ri', 'HUT RI'],
+    ['Dana HUT RI', 'Dana hut ri 2025', 'Dana HUT RI 2025 (2)'],
+  ],
+  [
+    ['HUT RI 2025', 'HUT RI 2025'],
+    ['Dana HUT RI 2025', 'Dana HUT RI 2025 (2)'],
+  ],
+  [
+    ['Dana pembangunan', 'Vivov dana sampah', 'Vivov'],
+    ['Dana pembangunan', 'Dana sampah', 'Dana Vivov'],
+  ],
+])('collections called %j get the funds %j', async (names, funds) => {
+  const { db, context } = await aGroup()
+  const before = listActiveFunds(db).length
+  for (const name of names) createCampaign(context, { name, purpose: 'Untuk warga', mandatory: false })
+  expect(
+    listActiveFunds(db)
+      .slice(before)
+      .map(({ name }) => name),
+  ).toEqual(funds)
+})
+
 test('a campaign that is refused leaves nothing behind', async () => {
   const { db, context, mandatory } = await aStreet()
   const funds = listActiveFunds(db)

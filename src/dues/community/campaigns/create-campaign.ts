@@ -11,7 +11,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { isWholeBetween } from '../../../shared/numbers'
 import { uniqueFeeCodeFromName } from '../../ledger/fee-codes'
-import { fundIdFor } from '../../ledger/funds'
+import { fundIdFor, newFundName } from '../../ledger/funds'
 import {
   type CampaignTarget,
   campaignPeriodKey,
@@ -58,7 +58,7 @@ export function createCampaign(context: ServiceContext, typed: CampaignDraft): s
     insertRow(db, 'vivov_funds', {
       ...common,
       id: fundId,
-      name: `Dana ${name.replace(/^vivov\s+/i, '')}`,
+      name: newFundName(db, locationId, name),
       kind: 'TERIKAT',
       sort: nextSort(db, 'vivov_funds', locationId),
     })
