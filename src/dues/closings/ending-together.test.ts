@@ -15,10 +15,8 @@ test.each([
     g.env.session = user
   }
   as(g.treasurer)
-  for (const period of [APRIL, '2024-05', '2024-W25']) {
-    moveClock('2024-06-24')
-    await g.ask('closings', 'publish', period, skipping)
-  }
+  moveClock('2024-06-24')
+  for (const period of [APRIL, '2024-05', '2024-W25']) await g.ask('closings', 'publish', period, skipping)
   moveClock('2024-07-01')
   const count = { actual: { [g.bank]: 995_000 }, reason: 'biaya admin' }
   await g.ask('closings', 'send', first, count)

@@ -30,10 +30,10 @@ export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProp
       title={hidePayer ? billPeriodLabel(bill) : payer}
       amount={formatRupiah(subtotal)}
       detail={[
-        ...(hidePayer ? ofFormer(bill) : []),
         number,
         ...(showPeriod ? [billPeriodLabel(bill)] : []),
         due,
+        ...(hidePayer ? ofFormer(bill) : []),
       ].join(' · ')}
       wholeDetail
       onClick={cannotOpen ? undefined : () => push(() => <BillDetailScreen invoiceId={id} />)}

@@ -42,10 +42,10 @@ export function PaymentDone({ payer, results, close }: PaymentDoneProps) {
               <Text strong>{result.paymentNumber}</Text>
               <Text tone="muted">
                 {[
-                  ...ofFormer(result),
                   result.periodLabel,
                   labelOf(billStatuses, result.invoiceStatus),
                   formatRupiah(result.appliedAmount),
+                  ...ofFormer(result),
                 ].join(' · ')}
               </Text>
             </div>

@@ -23,7 +23,7 @@ export const OpenBills = ({ bills, ticked, onTick }: OpenBillsProps) => (
       <CheckRow
         key={bill.id}
         label={`${bill.number} · ${billPeriodLabel(bill)}`}
-        detail={[...ofFormer(bill), `Sisa ${formatRupiah(bill.rest)}`].join(' · ')}
+        detail={[`Sisa ${formatRupiah(bill.rest)}`, ...ofFormer(bill)].join(' · ')}
         value={ticked.includes(bill.id)}
         onChange={isTicked => onTick(bill.id, isTicked)}
         testId={`pay-bill-${bill.number}`}

@@ -68,7 +68,7 @@ function houseRow({ memberId, code, name, phone, formers, arrearsIdr, invoiceCou
       icon={owes ? <ScheduleIcon /> : <CheckCircleIcon />}
       iconTone={owes ? 'error' : 'success'}
       title={`${code} · ${name}`}
-      detail={[state, ...formers.map(alsoOfFormer), ...(phone ? [phone] : [])].join(' · ')}
+      detail={[state, ...(phone ? [phone] : []), ...formers.map(alsoOfFormer)].join(' · ')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
