@@ -39,12 +39,13 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
   AND ahead.deleted_at IS NULL AND ahead.detail_json LIKE '%"prepaid":true%')`
 
 /**
- * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began. It owes nothing. Its
- * month can be paid ahead again, and else is billed when its time comes, by the terms of then. Each run asks this of all
- * unpaid bills, so what is quickly told comes first.
+ * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began, or to somebody who had
+ * left by then. It owes nothing. Its month can be paid ahead again, and else is billed when its time comes, by the terms
+ * of then. Each run asks this of all unpaid bills, so what is quickly told comes first.
  */
 export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND i.issued_at < i.period
-  AND (SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
+  AND ((SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
+    OR i.period_from > coalesce((SELECT end_on FROM bill_schedules WHERE id = i.schedule_id), '9'))
   AND ${MADE_AHEAD})`
 
 export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr

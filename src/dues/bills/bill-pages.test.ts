@@ -167,13 +167,18 @@ test('a month that was given back can be paid from its own page, not together wi
   expect(loadBill(context, invoiceId).status).toBe('PREPAID')
 })
 
-test('a month that was paid ahead is owed again when its money is given back after it began', () => {
+test.each([
+  ['is owed again by who lives there', () => {}, 50_000],
+  ['is not owed by who has left', () => endMember(group.context, 'member-A-2', 'PINDAH'), 0],
+])('a month that was paid ahead, and given back after it began, %s', (_, before, owed) => {
   const { context } = group
   const [, may, june] = pay({ invoiceIds: [april], monthsAhead: 3, amount: 200_000 })
+  const others = loadUnpaidBills(context).total
   cancelBillPayment(context, june.paymentId, 'salah catat')
+  before()
   moveClock('2024-05-08')
   cancelBillPayment(context, may.paymentId, 'salah catat')
-  expect(loadUnpaidBills(context).total).toBe(50_000 + 50_000 + 50_000)
+  expect(loadUnpaidBills(context).total).toBe(others + owed)
 })
 
 test('a bill shows each payment, and what became of it', () => {
