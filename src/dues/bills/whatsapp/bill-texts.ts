@@ -1,14 +1,13 @@
 import { type BillInvoice, listInvoiceLines, requireBillPayment, unpaidRest } from '../../../billing/invoices'
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { resolveMergedCustomerId } from '../../../customers/families'
 import { payingLinkById, publicReportLink } from '../../../group/resident-links'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { lowerFirst } from '../../../shared/text'
 import { findCampaign } from '../../ledger/period-labels'
-import { addressedName, getVivovMember } from '../../members/members'
+import { addressedName } from '../../members/members'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from '../dues-invoices'
 import { loadDuesPaymentReceipt, receiptText } from '../payment-receipt'
 import { groupWaValues, renderWaTemplate, renderWaText, type WaValues, waTemplate } from './wa-templates'
@@ -48,7 +47,7 @@ export function paymentReceiptWaText(context: ServiceContext, paymentId: string)
 /** What a text says of one bill. */
 function billWaValues(
   db: AppDatabase,
-  { invoice, memberId, memberCode, name, periodLabel }: DuesInvoiceRow,
+  { invoice, memberId, memberCode, name, former, periodLabel }: DuesInvoiceRow,
 ): WaValues {
   const rest = unpaidRest(invoice)
   return {
@@ -60,13 +59,10 @@ function billWaValues(
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
     jatuh_tempo: formatDateLong(invoice.due_on),
     // The page shows whoever lives there now: its address is not for who left.
-    tautan: isPaidByResident(db, invoice, memberId) ? payingLinkById(db, memberId) : undefined,
+    tautan: former ? undefined : payingLinkById(db, memberId),
     kas_tautan: publicReportLink(db),
   }
 }
-
-const isPaidByResident = (db: AppDatabase, { customer_id }: BillInvoice, memberId: string): boolean =>
-  resolveMergedCustomerId(db, customer_id) === getVivovMember(db, memberId).customerId
 
 /** With what was paid already, so that the lines add up to the total below them. */
 function billLinesText(db: AppDatabase, invoice: BillInvoice): string {
