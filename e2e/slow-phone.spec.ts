@@ -1,5 +1,13 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, issueBills, openSettings, savePayment, setUpHouses, takePayment } from './steps'
+import {
+  createGroup,
+  issueBills,
+  openSettings,
+  pickFile,
+  savePayment,
+  setUpHouses,
+  takePayment,
+} from './steps'
 
 async function slowDown(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -22,7 +30,58 @@ test('whoever taps on until a form closes has saved it once', async ({ page }) =
   await expect(page.getByTestId(/^book-/)).toHaveCount(1)
 })
 
-test('whoever taps twice to open the payment saves none; the board two pages below learns of the one that is saved', async ({
+/** As large as a phone's camera takes them. */
+async function aLargePhoto(page: Page) {
+  const base64 = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(4000, 3000)
+    const context = canvas.getContext('2d')!
+    for (let line = 0; line < 3000; line += 10) context.fillRect(0, line, line, 5)
+    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer())
+    return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+  })
+  return { name: 'nota.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(base64, 'base64') }
+}
+
+test('what was chosen right before "Simpan" is saved with it: the fund, and a photo that is still being read', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('home-expense').click()
+  const form = page.getByTestId('expense-form')
+  await page.getByTestId('expense-amount').fill('20000')
+  await page.getByTestId('expense-category-LAIN').click()
+  await page.getByTestId('expense-otherPurpose').fill('Sapu')
+  await form.getByRole('button', { name: 'Kas umum' }).click()
+  await form.getByRole('button', { name: 'Tunai Bendahara' }).click()
+  const photo = await aLargePhoto(page)
+  await slowDown(page)
+  await pickFile(page, 'expense-gallery', photo)
+  const takesText = await form.evaluate(async element => {
+    const drawn = () => new Promise(resolve => setTimeout(resolve))
+    const find = (testId: string) => element.querySelector<HTMLElement>(`[data-testid=${testId}]`)!
+    const fund = [...element.querySelectorAll('button')].find(
+      ({ textContent }) => textContent === 'Dana keamanan',
+    )
+    fund!.click()
+    await drawn()
+    find('expense-save').click()
+    await drawn()
+    find('expense-note').focus()
+    return document.activeElement === find('expense-note')
+  })
+  await expect(form).toBeHidden()
+  await page.getByTestId('nav-cash').click()
+  await page
+    .getByTestId(/^book-/)
+    .filter({ hasText: 'Sapu' })
+    .click()
+  await expect(page.getByText('Dana keamanan · dari Tunai Bendahara')).toBeVisible()
+  await expect(page.getByRole('img', { name: 'Foto nota' })).toHaveJSProperty('naturalWidth', 1600)
+  expect(takesText).toBe(false)
+})
+
+test('whoever taps on after opening the payment saves none; the board two pages below learns of the one that is saved', async ({
   page,
 }) => {
   await createGroup(page)
@@ -34,7 +93,10 @@ test('whoever taps twice to open the payment saves none; the board two pages bel
   const tap = () => page.mouse.click(x + width / 2, y + height / 2)
   await tap()
   await page.waitForFunction(() => document.querySelector('[data-testid=pay-save]')) // it stands in the same place
-  await tap()
+  for (let again = 0; again < 3; again++) {
+    await tap()
+    await page.waitForTimeout(250)
+  }
   await page.getByTestId('pay-amount').fill('50000')
   await savePayment(page)
   await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')

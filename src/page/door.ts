@@ -15,7 +15,7 @@ import { recordError } from './fault-record'
 import { useOneAtATime } from './feedback'
 import { line } from './line'
 import { hideMessage, noteChange, showErrorSnackbar, showInfoSnackbar } from './messages/messages'
-import { type LayerPlace, useLayerPlace } from './stack/layer-place'
+import { type LayerPlace, useLayerPlace, useOnItsWay } from './stack/layer-place'
 
 type Feature = keyof Doors
 type Named<F extends Feature, Kind extends 'read' | 'write'> = {
@@ -85,7 +85,9 @@ export function useAnswer<F extends Feature, E extends Named<F, 'read'>>(
   useContext(TabOpenedAtContext) // a tab that opens again would show for a moment what was true when it was left
   // Deferred on both ways: while new arguments wait for their answer, and while what a new answer brings onto
   // the screen waits for its own, the old picture stays.
-  const question = useDeferredValue(useSame<Question>([feature, entry, args]))
+  const newest = useSame<Question>([feature, entry, args])
+  const question = useDeferredValue(newest)
+  useOnItsWay(question !== newest)
   const place = useLayerPlace()
   const { data, error } = useSuspenseQuery(
     {
@@ -142,13 +144,24 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   entry: E,
   { done, then, failed }: ActionOptions<Answer<F, E>> = {},
 ) {
-  const { isOpen, forgetChanges } = useLayerPlace()
+  const { isOpen, forgetChanges, wasDiscarded, beginSaving } = useLayerPlace()
+
+  async function write(args: Args<F, E>): Promise<Answer<F, E>> {
+    if (wasDiscarded()) throw new AppError('DISCARDED', 'Isian sudah dibuang, jadi tidak disimpan')
+    const isOver = beginSaving()
+    try {
+      const result = (await line().ask(feature, entry, args)) as Answer<F, E>
+      await refreshing
+      return result
+    } finally {
+      isOver()
+    }
+  }
 
   /** For a dialog that shows the error itself and stays open: throws it. */
   async function attempt(...args: Args<F, E>): Promise<Success<Answer<F, E>>> {
     hideMessage('error') // of the attempt before
-    const result = (await line().ask(feature, entry, args)) as Answer<F, E>
-    await refreshing
+    const result = await write(args)
     function finish() {
       const message = typeof done === 'function' ? done(result) : done
       if (message) showInfoSnackbar(message)

@@ -1,6 +1,7 @@
 import { startTransition, useLayoutEffect, useRef, useState } from 'react'
 import { recordError } from './fault-record'
 import { showErrorSnackbar, showInfoSnackbar } from './messages/messages'
+import { useOnItsWay } from './stack/layer-place'
 
 /** Runs what is no action of a service, such as building a file to share. Its error is shown, and it gives none. */
 export async function runWithFeedback<Result>(
@@ -23,6 +24,13 @@ export const useTask = <Args extends unknown[], Result>(
   task: (...args: Args) => Promise<Result>,
   done?: string,
 ) => useOneAtATime((...args: Args) => runWithFeedback(() => task(...args), done))
+
+/** A task that fills in something on its page, such as a photo or a place: the page's main button waits for it. */
+export function useFillingTask<Args extends unknown[]>(task: (...args: Args) => Promise<void>) {
+  const run = useTask(task)
+  useOnItsWay(run.busy)
+  return run
+}
 
 /**
  * While it runs, a second tap does nothing, and `busy` shows that it works. That ends together with what it changed

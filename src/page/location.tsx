@@ -4,7 +4,7 @@ import { type GpsProblem, locateCurrentPosition } from '../platform/location'
 import type { GeoPointE6 } from '../shared/listing/map-point'
 import { Button } from './buttons/button'
 import { DialogFrame } from './dialogs/dialog-frame'
-import { useTask } from './feedback'
+import { useFillingTask } from './feedback'
 import { push } from './stack/stack'
 
 const gpsProblemTexts: Record<GpsProblem, string> = {
@@ -33,7 +33,7 @@ export function UseCurrentLocationButton({ onFix, retry, testId }: CurrentLocati
       isShown.current = false
     }
   }, [])
-  const readGpsFix = useTask(async () => {
+  const readGpsFix = useFillingTask(async () => {
     const result = await locateCurrentPosition()
     if (!isShown.current) return
     if (typeof result === 'string') push(close => <GpsProblemDialog problem={result} close={close} />)

@@ -17,12 +17,10 @@ interface MapStepProps {
   value: MapStep
   /** Takes only what changed: a GPS fix comes late, when other fields have moved on. */
   onChange: (changes: Partial<MapStep>) => void
-  /** The form was sent with what it holds now. */
-  isSaving: boolean
 }
 
 /** In the form that creates a store: may it appear on the map, and as what. */
-export default function MapStepSection({ value, onChange: change, isSaving }: MapStepProps) {
+export default function MapStepSection({ value, onChange: change }: MapStepProps) {
   const [first] = useState(value)
   const { showOnMap, group, types } = value
   const pickTypes = async () => change({ types: (await pickMainTypes(group!, types)) ?? types })
@@ -44,7 +42,7 @@ export default function MapStepSection({ value, onChange: change, isSaving }: Ma
           },
         ]}
         value={showOnMap ? 'yes' : 'later'}
-        onChange={answer => isSaving || change({ showOnMap: answer === 'yes' })}
+        onChange={answer => change({ showOnMap: answer === 'yes' })}
         testId="map-show"
       />
       {showOnMap && (

@@ -1,4 +1,4 @@
-import type { MouseEvent, ReactElement, ReactNode } from 'react'
+import type { MouseEvent, ReactElement, ReactNode, Ref } from 'react'
 import styles from './button.module.css'
 
 export interface ButtonProps {
@@ -17,11 +17,18 @@ export interface ButtonProps {
   children: ReactNode
 }
 
-export function Button(props: ButtonProps) {
-  const { variant = 'outlined', icon, busy, onClick } = props
-  const tap = (event: MouseEvent) => (busy ? event.preventDefault() : onClick?.())
+interface ButtonInKitProps extends ButtonProps {
+  ref?: Ref<HTMLButtonElement>
+  /** Asked at each tap, in place of `busy`: whether it does nothing for now. */
+  holdsTap?: () => boolean | undefined
+}
+
+export function Button(props: ButtonInKitProps) {
+  const { variant = 'outlined', icon, busy, onClick, holdsTap = () => busy } = props
+  const tap = (event: MouseEvent) => (holdsTap() ? event.preventDefault() : onClick?.())
   return (
     <button
+      ref={props.ref}
       type={props.submits ? 'submit' : 'button'}
       className={styles.button}
       data-variant={variant}

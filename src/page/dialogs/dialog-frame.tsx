@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useId } from 'react'
 import { Button } from '../buttons/button'
+import { MainAction } from '../frame/bottom-areas'
 import { Heading } from '../layout/text'
 import styles from './dialogs.module.css'
 import { Modal } from './modal'
@@ -57,16 +58,15 @@ export function DialogFrame(props: DialogFrameProps) {
             </Button>
           )}
           {props.otherAction}
-          <Button
+          <MainAction
             submits
-            variant="filled"
             destructive={props.destructive}
             busy={busy}
             disabled={props.confirmDisabled}
             testId={props.confirmTestId}
           >
             {confirmLabel}
-          </Button>
+          </MainAction>
         </div>
       </form>
     </Modal>

@@ -1,12 +1,12 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { AppError } from '../../shared/errors'
 import { useUnsaved } from '../stack/layer-place'
 
 /**
  * What a person types into a form: `{...field('name')}` gives a field its value and stores what it becomes. The
  * fields carry `testId` with "-" and their name. As the `failed` of the form's action, `takeFaults` shows beside each
- * field what the service found wrong with it (the `data` of its refusal), and brings the first of them into view.
- * `Other` names faults that belong to no single field.
+ * field what the service found wrong with it (the `data` of its refusal). `Other` names faults that belong to no single
+ * field.
  */
 export function useForm<Form extends object, Other extends string = never>(
   initial: Form | (() => Form),
@@ -14,12 +14,7 @@ export function useForm<Form extends object, Other extends string = never>(
 ) {
   const [form, setForm] = useState(initial)
   const [faults, setFaults] = useState<{ [Name in keyof Form | Other]?: string }>({})
-  const [refusals, setRefusals] = useState(0)
   const noteChange = useUnsaved<Form>(holdsTheSame) // also of what is picked; each field tells what is typed
-
-  useEffect(() => {
-    if (refusals > 0) document.querySelector<HTMLElement>('[aria-invalid=true]:not([inert] *)')?.focus()
-  }, [refusals])
 
   /** On what is there by then: an answer takes a moment, in which the person may type on. The faults that it mends go. */
   function change(changes: Partial<Form>, mends?: readonly (keyof Form | Other)[] | 'all') {
@@ -41,7 +36,6 @@ export function useForm<Form extends object, Other extends string = never>(
     takeFaults(error: unknown): boolean {
       if (!(error instanceof AppError) || typeof error.data !== 'object' || !error.data) return false
       setFaults(error.data)
-      setRefusals(refusals + 1)
       return true
     },
   }

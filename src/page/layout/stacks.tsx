@@ -12,13 +12,11 @@ interface StackProps extends Parts {
   /** As between the parts of a page, unless told otherwise. */
   gap?: 'none' | 'small'
   centered?: boolean
-  /** Takes no taps and no keys for now. */
-  inert?: boolean
 }
 
 /** Parts below one another. A page's column and a dialog are stacks already. */
-export const Stack = ({ gap, centered, inert, testId, children }: StackProps) => (
-  <div className={styles.stack} data-gap={gap} data-centered={centered} inert={inert} data-testid={testId}>
+export const Stack = ({ gap, centered, testId, children }: StackProps) => (
+  <div className={styles.stack} data-gap={gap} data-centered={centered} data-testid={testId}>
     {children}
   </div>
 )

@@ -17,8 +17,14 @@ export function showNoticeSnackbar(text: string, action: Message['action']) {
   queue.show({ text, kind: 'info', action })
 }
 
+let errorsSaid = 0
+
+/** Who goes on by himself after a while looks whether something went wrong meanwhile. */
+export const countErrorsSaid = () => errorsSaid
+
 /** Says what went wrong. Recording it is up to whoever caught it. */
 export function showErrorSnackbar(error: unknown) {
+  errorsSaid++
   const text = errorMessageText(error)
   const detail = error instanceof AppError ? error.detail : undefined
   const seconds = detail ? 12 : secondsToRead(text)
@@ -63,6 +69,9 @@ export function useUndoBar() {
       queue.show(shown.current)
     })
 }
+
+/** Something waits that can still be undone, and is saved then. */
+export const isHoldingBack = () => queue.all().some(({ kind }) => kind === 'undo')
 
 export const useCurrentMessage = () => useSyncExternalStore(queue.watch, queue.current)
 

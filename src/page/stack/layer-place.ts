@@ -1,4 +1,5 @@
-import { createContext, useContext, useEffect, useId } from 'react'
+import { createContext, useContext, useEffect, useId, useLayoutEffect } from 'react'
+import { createArrivals } from './arrivals'
 import type { Change } from './layers'
 
 /** Where a page, dialog or sheet stands in the stack. */
@@ -16,6 +17,12 @@ export interface LayerPlace {
   noteChange: <Value>(field: string, change: Change<Value>) => void
   /** Of one field, or of all that are here. */
   forgetChanges: (field?: string) => void
+  /** The person has left it and chose to lose what was filled in. */
+  wasDiscarded: () => boolean
+  /** Something is being written from here. Gives what tells that it is over. */
+  beginSaving: () => () => void
+  /** What its main button waits for. */
+  arrivals: ReturnType<typeof createArrivals>
 }
 
 export const LayerPlaceContext = createContext<LayerPlace>({
@@ -25,6 +32,9 @@ export const LayerPlaceContext = createContext<LayerPlace>({
   isBuried: () => false,
   noteChange: () => {},
   forgetChanges: () => {},
+  wasDiscarded: () => false,
+  beginSaving: () => () => {},
+  arrivals: createArrivals(),
 })
 
 export const useLayerPlace = () => useContext(LayerPlaceContext)
@@ -38,4 +48,10 @@ export function useUnsaved<Value>(isSame?: Change<Value>['isSame']) {
   const field = useId()
   useEffect(() => () => forgetChanges(field), [forgetChanges, field])
   return (before: Value, now: Value) => noteChange(field, { before, now, isSame })
+}
+
+/** For whatever a tap sets off and the page shows a moment later: until it is there, the main button waits. */
+export function useOnItsWay(isOnItsWay: boolean): void {
+  const { arrivals } = useLayerPlace()
+  useLayoutEffect(() => (isOnItsWay ? arrivals.expect() : undefined), [isOnItsWay, arrivals])
 }

@@ -102,7 +102,7 @@ test('a step within the first page is taken after the pages above it, and only w
 test('a page that was filled in asks before the back button closes it, and not once it is saved', async () => {
   const { layers, settle, press, tap, showsAll } = aBrowser()
   let answer = (_?: true) => {}
-  layers.askBeforeDiscarding(async () => {
+  layers.askBeforeLeaving(async () => {
     const discards = layers.push<true>(close => {
       answer = close
       return 'question'
@@ -134,4 +134,31 @@ test('a page that was filled in asks before the back button closes it, and not o
   answer(true)
   await settle()
   expect(showsAll()).toEqual(['', 0])
+})
+
+test('what is being saved can be left, but not lost: the question says so, and goes when it is over', async () => {
+  const { layers, settle, press, tap, showsAll } = aBrowser()
+  const questions: { isBeingSaved: boolean; leave: (_?: true) => void }[] = []
+  layers.askBeforeLeaving(async isBeingSaved => {
+    const leaves = await layers.push<true>(leave => {
+      questions.push({ isBeingSaved, leave })
+      return 'question'
+    })
+    return leaves === true
+  })
+  void layers.push(() => 'form')
+  const [form] = layers.all()
+  layers.noteChange(form, 'name', { before: '', now: 'Budi' })
+  const isOver = layers.beginSaving(form)
+  await settle()
+  await press(-1)
+  isOver() // refused: the form stands as it was
+  await tap()
+  expect([showsAll(), layers.hasUnsaved()]).toEqual([['form', 2], true])
+
+  layers.back()
+  questions.at(-1)!.leave(true)
+  await settle()
+  expect(questions.map(({ isBeingSaved }) => isBeingSaved)).toEqual([true, false])
+  expect([showsAll(), form.isDiscarded]).toEqual([['', 0], true])
 })

@@ -13,6 +13,8 @@ export interface Layer {
   readonly finish: Close<unknown>
   /** What a person filled in here and hasn't saved: each field, with what it held before. */
   readonly unsaved: Map<string, unknown>
+  /** The person chose to lose it. */
+  isDiscarded?: boolean
 }
 
 /** What a field held and holds. */
@@ -27,9 +29,11 @@ export function createLayers(history: BrowserHistory) {
   let open: readonly Layer[] = []
   let newestId = 0
   let firstStep: (() => void) | undefined
-  let mayDiscard = async () => true
-  let asked: Layer | undefined
+  let mayLeave = async (_isBeingSaved: boolean) => true
+  let asked: { layer: Layer; isBeingSaved: boolean } | undefined
+  const saves = new Set<{ layer?: Layer }>()
   const hasUnsaved = ({ unsaved }: Layer) => unsaved.size > 0
+  const isBeingSaved = (layer: Layer) => [...saves].some(save => save.layer === layer)
   // What isn't saved has an entry of its own, which the question takes over: pressed once more, the back button closes
   // the question and not the program.
   const depth = () => open.length + open.filter(hasUnsaved).length + (firstStep ? 1 : 0)
@@ -56,10 +60,11 @@ export function createLayers(history: BrowserHistory) {
     const layer = open.at(-1)
     if (!layer) return
     if (hasUnsaved(layer)) {
-      asked = layer
-      const discards = await mayDiscard()
+      asked = { layer, isBeingSaved: isBeingSaved(layer) }
+      const leaves = await mayLeave(asked.isBeingSaved)
       asked = undefined
-      if (!discards) return
+      if (!leaves) return
+      layer.isDiscarded = true
     }
     closeFrom(open.indexOf(layer))
   }
@@ -75,9 +80,21 @@ export function createLayers(history: BrowserHistory) {
     if (!hasUnsaved(layer)) return
     if (field) layer.unsaved.delete(field)
     else layer.unsaved.clear()
-    if (asked === layer && !hasUnsaved(layer)) closeFrom(open.indexOf(layer) + 1) // the question has no point any more
+    if (asked?.layer === layer && !hasUnsaved(layer)) closeAbove(layer) // the question has no point any more
     backSteps.followLater()
   }
+
+  function beginSaving(layer?: Layer) {
+    const save = { layer }
+    saves.add(save)
+    return () => {
+      saves.delete(save)
+      // It said that this is still being saved.
+      if (layer && asked?.layer === layer && asked.isBeingSaved && !isBeingSaved(layer)) closeAbove(layer)
+    }
+  }
+
+  const closeAbove = (layer: Layer) => closeFrom(open.indexOf(layer) + 1)
 
   function closeFrom(place: number, result?: unknown) {
     if (place < 0 || place >= open.length) return
@@ -111,7 +128,10 @@ export function createLayers(history: BrowserHistory) {
       replaced?.finish()
       return result
     },
-    closeAll: () => closeFrom(0),
+    closeAll() {
+      saves.clear() // a worker that was ended tells of none that it is over
+      closeFrom(0)
+    },
     /** A step within the first page, which the back button takes when all above it is closed. Gives what drops it. */
     addFirstStep(step: () => void) {
       firstStep = step
@@ -126,10 +146,12 @@ export function createLayers(history: BrowserHistory) {
     noteChange,
     /** What a layer, or one field of it, held is saved or gone. */
     forgetChanges,
-    hasUnsaved: () => open.some(hasUnsaved),
-    /** Asks the person before something is lost that isn't saved. */
-    askBeforeDiscarding(ask: () => Promise<boolean>) {
-      mayDiscard = ask
+    beginSaving,
+    /** Whoever closes the program now loses something. */
+    hasUnsaved: () => saves.size > 0 || open.some(hasUnsaved),
+    /** Asks the person before a layer is left that holds what isn't saved, or is being saved right now. */
+    askBeforeLeaving(ask: typeof mayLeave) {
+      mayLeave = ask
     },
     watch(watcher: (opening: boolean) => void) {
       watchers.add(watcher)

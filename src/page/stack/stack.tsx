@@ -14,7 +14,8 @@ import {
 import { askWhatWasPutOff } from '../door'
 import { FaultBoundary } from '../fault'
 import { MessagePlace } from '../messages/message-bar'
-import { hideMessage } from '../messages/messages'
+import { hideMessage, isHoldingBack } from '../messages/messages'
+import { createArrivals } from './arrivals'
 import { type LayerPlace, LayerPlaceContext, useLayerPlace } from './layer-place'
 import { createLayers, type Layer } from './layers'
 import styles from './stack.module.css'
@@ -41,8 +42,8 @@ export const replace = layers.replace
 export const hasOpenPages = () => layers.all().length > 0
 export const watchOpenPages = layers.watch
 
-/** What asks the person before a page is left on which something was filled in and not saved. */
-export const askBeforeDiscarding = layers.askBeforeDiscarding
+/** What asks the person before a page is left on which something was filled in and isn't saved yet. */
+export const askBeforeLeaving = layers.askBeforeLeaving
 
 /** While `isAside`, the first page has a step of its own for the back button to take before it leaves the program. */
 export function useBackStep(isAside: boolean, goBack: () => void) {
@@ -128,7 +129,7 @@ export function PageStack({ children }: { children: ReactNode }) {
 
 /** Here the browser asks, in its own words. */
 function askBeforeUnload(event: BeforeUnloadEvent) {
-  if (!layers.hasUnsaved()) return
+  if (!layers.hasUnsaved() && !isHoldingBack()) return
   event.preventDefault()
   event.returnValue = true // for browsers before 2023
 }
@@ -156,6 +157,9 @@ function LayerFrame({ layer, covered, onFocus, children }: LayerFrameProps) {
       forgetChanges(field) {
         if (layer) layers.forgetChanges(layer, field)
       },
+      wasDiscarded: () => layer?.isDiscarded === true,
+      beginSaving: () => layers.beginSaving(layer),
+      arrivals: createArrivals(),
     }),
     [layer],
   )

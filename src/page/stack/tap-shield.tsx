@@ -5,24 +5,28 @@ const SHIELDED_MS = 400
 
 /**
  * Lies for a moment over the place of the tap that opened or closed a page. Whoever taps twice would press what has
- * come to stand there: first "Terima bayar", then the button that saves the payment.
+ * come to stand there: first "Terima bayar", then the button that saves the payment. Who taps on meets it again.
  */
 export function useTapShield() {
   const shield = useRef<HTMLDivElement>(null)
   const lifting = useRef<ReturnType<typeof setTimeout>>(undefined)
   const tap = useRef<{ left: string; top: string }>(undefined)
+  const show = (display: 'block' | 'none') => Object.assign(shield.current!.style, { display })
+  function liftLater() {
+    clearTimeout(lifting.current)
+    lifting.current = setTimeout(show, SHIELDED_MS, 'none')
+  }
   return {
-    element: <div className={styles.shield} ref={shield} />,
+    element: <div className={styles.shield} ref={shield} onPointerDown={liftLater} />,
     noteTap({ clientX, clientY }: MouseEvent) {
       tap.current = { left: `${clientX}px`, top: `${clientY}px` }
     },
     /** Each tap counts once: whoever comes back with the phone's own button may tap the same place again at once. */
     pageChanged(opened: boolean) {
       if (opened && !tap.current) return // the tap closed a sheet first, and is shielded
-      clearTimeout(lifting.current)
-      const { style } = shield.current!
-      Object.assign(style, tap.current, { display: tap.current ? 'block' : 'none' })
-      lifting.current = setTimeout(() => Object.assign(style, { display: 'none' }), SHIELDED_MS)
+      Object.assign(shield.current!.style, tap.current)
+      show(tap.current ? 'block' : 'none')
+      liftLater()
       tap.current = undefined
     },
   }

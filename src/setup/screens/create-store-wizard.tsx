@@ -46,14 +46,8 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
 
         <SectionHeader title={groupKindPicker.question} />
         <Note>{groupKindPicker.note}</Note>
-        <GroupKindCards value={form.kind} onChange={kind => create.busy || change({ kind })} />
-        {map && (
-          <MapStepSection
-            value={map}
-            onChange={changes => setMap(now => ({ ...now!, ...changes }))}
-            isSaving={create.busy}
-          />
-        )}
+        <GroupKindCards value={form.kind} onChange={kind => change({ kind })} />
+        {map && <MapStepSection value={map} onChange={changes => setMap(now => ({ ...now!, ...changes }))} />}
 
         <SectionHeader title="Akun Pemilik" />
         <TextField {...field('ownerName')} label="Nama pemilik" capitalize="words" />
@@ -73,7 +67,7 @@ export function CreateStoreWizard({ initialKind }: { initialKind?: GroupKind }) 
 
         <SetupSummary />
         <TermsConsentBox value={accepted} onChange={setAccepted} />
-        <MainAction disabled={!accepted || create.busy} testId="setup-create" submits>
+        <MainAction disabled={!accepted} busy={create.busy} testId="setup-create" submits>
           {create.busy ? 'Menyimpan…' : 'Buat toko'}
         </MainAction>
       </Form>

@@ -6,6 +6,7 @@ import GalleryIcon from 'icon:photo_library'
 import { type Dispatch, type SetStateAction, useState } from 'react'
 import { Button, ButtonRow, IconButton } from '../../page/buttons/button'
 import type { PhotoSource } from '../../page/dialogs/sheets'
+import { useFillingTask } from '../../page/feedback'
 import { SwitchRow } from '../../page/fields/choice-rows'
 import { Note, Text } from '../../page/layout/text'
 import { showInfoSnackbar } from '../../page/messages/messages'
@@ -24,13 +25,13 @@ interface ReportPicturesProps {
 
 export function ReportPictures({ pictures, onChange }: ReportPicturesProps) {
   const isFull = pictures.length >= ticketLimits.pictures
-  const add = async (source: PhotoSource) => {
+  const add = useFillingTask(async (source: PhotoSource) => {
     const photo = await takePhoto(source, { maxWidth: 3200, maxHeight: 3200, quality: 0.8 })
     if (!photo) return
     if (photo.bytes.length > ticketLimits.pictureBytes)
       showInfoSnackbar('Gambar terlalu besar. Pilih gambar lain.')
     else onChange(before => [...before, photo.bytes].slice(0, ticketLimits.pictures))
-  }
+  })
   return (
     <>
       <SectionHeader title="Tambah gambar (tidak wajib)" />
@@ -53,12 +54,17 @@ export function ReportPictures({ pictures, onChange }: ReportPicturesProps) {
         </RowGroup>
       )}
       <ButtonRow>
-        <Button icon={<CameraIcon />} disabled={isFull} onClick={() => add('CAMERA')} testId="support-photo">
+        <Button
+          icon={<CameraIcon />}
+          disabled={isFull || add.busy}
+          onClick={() => add('CAMERA')}
+          testId="support-photo"
+        >
           Ambil foto
         </Button>
         <Button
           icon={<GalleryIcon />}
-          disabled={isFull}
+          disabled={isFull || add.busy}
           onClick={() => add('GALLERY')}
           testId="support-gallery"
         >

@@ -22,7 +22,7 @@ export function OwnerRegisterScreen({ close }: { close: Close<void> }) {
       title="Daftar akun pemilik"
       maxWidth={520}
       bottom={
-        <MainAction disabled={register.busy} onClick={() => register(form)} testId="owner-reg-submit">
+        <MainAction busy={register.busy} onClick={() => register(form)} testId="owner-reg-submit">
           {register.busy ? 'Menghubungi server…' : 'Daftar'}
         </MainAction>
       }

@@ -32,11 +32,7 @@ export function OwnerSignInScreen({ close }: { close: Close<void> }) {
       title="Masuk akun pemilik"
       maxWidth={520}
       bottom={
-        <MainAction
-          disabled={signIn.busy}
-          onClick={() => signIn(login, password)}
-          testId="owner-login-submit"
-        >
+        <MainAction busy={signIn.busy} onClick={() => signIn(login, password)} testId="owner-login-submit">
           {signIn.busy ? 'Menghubungi server…' : 'Masuk'}
         </MainAction>
       }

@@ -15,7 +15,7 @@ interface SheetImportPageProps {
   template: { build: () => Promise<NamedFile>; subject: string }
   /** Nothing while no file can be imported. */
   onFile?: (file: NamedFile) => Promise<unknown>
-  /** Saves the file that is shown. */
+  /** Saves the file that is shown. Not offered while another one is picked and read. */
   save?: ReactNode
   /** The file that is shown: when it changes, the page goes back to its top. */
   file?: NamedFile
@@ -30,7 +30,7 @@ export function SheetImportPage({
   guide,
   template,
   onFile,
-  save,
+  save: saveArea,
   file,
   testId,
   children,
@@ -39,6 +39,7 @@ export function SheetImportPage({
     const picked = await pickImportFile()
     if (picked) await onFile?.(picked)
   })
+  const save = !pick.busy && saveArea
   const inColumn = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the file is the occasion
   useEffect(() => {

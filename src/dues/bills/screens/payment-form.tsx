@@ -95,7 +95,7 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
         </>
       }
     >
-      <Stack inert={save.busy}>
+      <Stack>
         <Heading size="small">{payer}</Heading>
         {bills.length > 0 ? (
           <OpenBills bills={bills} ticked={ticked} onTick={tick} />

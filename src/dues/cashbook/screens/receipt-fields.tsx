@@ -2,7 +2,7 @@ import CameraIcon from 'icon:photo_camera'
 import GalleryIcon from 'icon:photo_library'
 import { Button, ButtonRow } from '../../../page/buttons/button'
 import type { PhotoSource } from '../../../page/dialogs/sheets'
-import { useTask } from '../../../page/feedback'
+import { useFillingTask } from '../../../page/feedback'
 import { SwitchRow } from '../../../page/fields/choice-rows'
 import { TextField } from '../../../page/fields/text-field'
 import { Beside } from '../../../page/layout/stacks'
@@ -28,7 +28,7 @@ interface ReceiptFieldsProps {
 /** The photo of an expense's receipt, or why there is none. */
 export function ReceiptFields({ value, onChange, isRequired }: ReceiptFieldsProps) {
   const { photo, hasNoReceipt, noReceiptReason } = value
-  const take = useTask(async (source: PhotoSource) => {
+  const take = useFillingTask(async (source: PhotoSource) => {
     const picked = await takePhoto(source, { maxWidth: 1600, quality: 0.8 })
     if (picked) onChange({ photo: picked.bytes, hasNoReceipt: false })
   })

@@ -9,6 +9,7 @@ import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { Text } from '../../../page/layout/text'
 import { BarrierNotice } from '../../../page/rows/barrier-notice'
+import { useOnItsWay } from '../../../page/stack/layer-place'
 import type { Close } from '../../../page/stack/stack'
 import { AppError } from '../../../shared/errors'
 import { entryOfGpsFix } from '../../../shared/listing/map-point'
@@ -48,6 +49,7 @@ function PublicProfileEditor({ locationId, close, seed }: EditorScreenProps & Pi
     done: ({ locationName }) => `Titik lokasi ${locationName} disimpan`,
     then: fix => editor.change({ point: entryOfGpsFix(fix) }, ['location']),
   })
+  useOnItsWay(approvePoint.busy) // until then the form holds the old point, and would put it back
   const save = useAction('listing', 'save', {
     done: changed => (changed ? 'Profil peta disimpan' : 'Tidak ada perubahan'),
     then: () => {
@@ -68,7 +70,6 @@ function PublicProfileEditor({ locationId, close, seed }: EditorScreenProps & Pi
         <MainAction
           icon={<SaveIcon />}
           busy={save.busy}
-          disabled={approvePoint.busy} // until then the form holds the old point, and would put it back
           onClick={() => save(locationId, editor.form)}
           testId="pp-save"
         >

@@ -1,0 +1,34 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { countErrorsSaid } from '../messages/messages'
+import { useLayerPlace } from '../stack/layer-place'
+
+/**
+ * A tap that waits for what is still on its way to the page, and then counts, once. The button is tapped anew for it:
+ * by then it knows what has come, and whether it is still offered.
+ */
+export function useWaitingTap(button: RefObject<HTMLButtonElement | null>) {
+  const { arrivals } = useLayerPlace()
+  const [isWaiting, setWaiting] = useState(false)
+  const tapsAnew = useRef(false)
+
+  useEffect(() => {
+    if (!isWaiting) return
+    const errorsBefore = countErrorsSaid()
+    return arrivals.whenAllAreThere(() => {
+      // What failed has said so, below the page or in a dialog above it.
+      const hasFailed = countErrorsSaid() > errorsBefore || button.current?.closest('[inert]')
+      tapsAnew.current = true
+      if (!hasFailed) button.current?.click()
+      tapsAnew.current = false
+      setWaiting(false)
+    })
+  }, [isWaiting, arrivals, button])
+
+  /** Asked at each tap. */
+  function mustWait(): boolean {
+    if (tapsAnew.current) return false
+    if (arrivals.areExpected()) setWaiting(true)
+    return isWaiting || arrivals.areExpected()
+  }
+  return { isWaiting, mustWait }
+}
