@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
+import { withHashes } from './scripts/file-hashes.ts'
 import { icons, seedColours } from './scripts/look-plugins.mjs'
 import { regionsFile } from './scripts/regions-file.mjs'
 import { channels, nextBuildNumber, release } from './scripts/release.ts'
@@ -42,6 +43,11 @@ const offline = VitePWA({
       ...channels.map(channel => `${channel}/**`), // the update feed must come from the site
       '**/sqlite3-opfs-async-proxy*', // belongs to a storage that is not used
     ],
+  },
+  integration: {
+    beforeBuildServiceWorker({ injectManifest }) {
+      injectManifest.manifestTransforms = [withHashes(injectManifest.globDirectory)]
+    },
   },
 })
 

@@ -53,26 +53,33 @@ test('a new version is offered, comes with one tap, and has the books and a back
   await expect(page.getByText(/-sebelum-pembaruan\.sqlite$/)).toBeVisible()
 })
 
-test('while the host still has the page of the version before, that one goes on; then the new one comes', async ({
-  page,
-  host,
-}) => {
-  await install(page)
-  host.build = buildB
-  host.files['index.html'] = readFileSync(`${buildA}/index.html`, 'utf8')
-  await page.reload()
-  await signIn(page, owner.username, owner.pin)
-  await page.getByRole('button', { name: 'Perbarui' }).click()
-  await expect(page.getByText('Pembaruan gagal dipasang.')).toBeVisible()
-  await page.reload()
-  await signIn(page, owner.username, owner.pin)
+const scriptOfB = () => mainScriptOf(buildB)
+const halfUploaded: [what: string, file: () => string, content: () => string][] = [
+  ['the page of the version before', () => 'index.html', () => readFileSync(`${buildA}/index.html`, 'utf8')],
+  ['its page for a missing script', scriptOfB, () => readFileSync(`${buildB}/index.html`, 'utf8')],
+  ['half a script', scriptOfB, () => readFileSync(`${buildB}/${scriptOfB()}`, 'utf8').slice(0, 50_000)],
+]
+for (const [what, file, content] of halfUploaded)
+  test(`while the host gives ${what}, the version before goes on; then the new one comes`, async ({
+    page,
+    host,
+  }) => {
+    await install(page)
+    host.build = buildB
+    host.files[file()] = content()
+    await page.reload()
+    await signIn(page, owner.username, owner.pin)
+    await page.getByRole('button', { name: 'Perbarui' }).click()
+    await expect(page.getByText('Pembaruan gagal dipasang.')).toBeVisible()
+    await page.reload()
+    await signIn(page, owner.username, owner.pin)
 
-  delete host.files['index.html']
-  await openSettings(page, 'update')
-  await page.getByTestId('update-start').click()
-  await runs(page, buildB)
-  await signIn(page, owner.username, owner.pin)
-})
+    delete host.files[file()]
+    await openSettings(page, 'update')
+    await page.getByTestId('update-start').click()
+    await runs(page, buildB)
+    await signIn(page, owner.username, owner.pin)
+  })
 
 test('a version that is too old blocks, lets only the owner take the books, and tells of a failed install', async ({
   page,

@@ -10,9 +10,16 @@ import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-message
 
 declare const self: ServiceWorkerGlobalScope & { __WB_MANIFEST: PrecacheEntry[] }
 
+/**
+ * All but pages and pictures with their hashes. While a new version is uploaded, a host can give half a script, or its
+ * page in the place of one that isn't there yet. That ends the installation: the old version goes on, and the next
+ * visit tries again.
+ */
 const files: PrecacheEntry[] = self.__WB_MANIFEST
 addPlugins([
   {
+    // What the browser has kept of such an answer must not stand in the way for good.
+    requestWillFetch: async ({ request }) => new Request(request, { cache: 'no-cache' }),
     cacheWillUpdate: async ({ request, response }) =>
       response.ok && (!request.url.endsWith('.html') || (await isOfThisVersion(response))) ? response : null,
   },
@@ -34,14 +41,13 @@ self.addEventListener('message', ({ data, ports }) => {
 })
 
 /**
- * While a new version is uploaded, a host can give this file beside the page of the version before. Kept, that page
- * would stay empty for good, as its scripts are gone. Refused, it ends the installation: the old version goes on, and
- * the next visit tries again.
+ * A host can also give this file beside the page of the version before. Kept, that page would stay empty for good, as
+ * its scripts are gone. A page has no hash, as hosts add to theirs.
  */
 async function isOfThisVersion(page: Response): Promise<boolean> {
   const addressOf = (name: string) => new URL(name, self.location.href).href
   const named = (await page.clone().text()).matchAll(/<script\b[^>]*?\ssrc=["']?([^"'\s>]+)/g)
-  // What a host adds to its pages is none of our business. Our own script has another name in each build.
+  // Our own script has another name in each build.
   const scripts = [...named].map(([, name]) => addressOf(name))
   return files.some(({ url }) => url.startsWith('assets/') && scripts.includes(addressOf(url)))
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button } from '../../page/buttons/button'
+import { SavingButton } from '../../page/buttons/saving-button'
 import { useAction } from '../../page/door'
 import { PercentField } from '../../page/fields/percent-field'
 
@@ -18,9 +18,9 @@ export function DiscountCap({ stored, mayChange }: { stored: number; mayChange: 
         testId="pay-discount-cap"
       />
       {mayChange && (
-        <Button busy={save.busy} onClick={() => save(cap)} testId="pay-discount-save">
+        <SavingButton busy={save.busy} onClick={() => save(cap)} testId="pay-discount-save">
           Simpan
-        </Button>
+        </SavingButton>
       )}
     </>
   )

@@ -1,11 +1,11 @@
 /** Whatever of the kit is filled in. A list without any stays open while its button works. */
 const FIELDS = 'input, textarea, [aria-pressed], [aria-haspopup]'
-/** The way back, and what is said. */
-const STAYS_OPEN = 'header, [data-message-place]'
+/** The ways out, and what is said. */
+const STAYS_OPEN = 'header, nav, [data-message-place]'
 
 /** Closes all that is filled in on the page or dialog around a button, and gives what opens it again. */
 export function closeFields(button: HTMLElement): () => void {
-  const page = button.closest('[data-page], dialog')
+  const page = button.closest('dialog') ?? wholePage(button)
   if (!page?.querySelector(FIELDS)) return () => {}
   const focused = document.activeElement as HTMLElement | null
   const closed = partsBeside(button, page)
@@ -19,6 +19,12 @@ export function closeFields(button: HTMLElement): () => void {
       else if (!document.activeElement || document.activeElement === document.body) focused?.focus()
     })
   }
+}
+
+/** On a wide window the button may stand in a page beside its fields. */
+function wholePage(part: Element): Element | null {
+  const page = part.closest('[data-page]')
+  return (page?.parentElement && wholePage(page.parentElement)) ?? page
 }
 
 /** What scrolls can still be read to its end: of that only the content is taken. */

@@ -1,7 +1,6 @@
-import { type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { ReactElement, ReactNode } from 'react'
 import { Button, type ButtonProps } from '../buttons/button'
-import { closeFields } from '../buttons/closed-fields'
-import { useWaitingTap } from '../buttons/waiting-tap'
+import { SavingButton } from '../buttons/saving-button'
 import styles from './frame.module.css'
 
 export const BottomArea = ({ maxWidth, children }: { maxWidth?: number; children: ReactNode }) => (
@@ -12,20 +11,10 @@ export const BottomArea = ({ maxWidth, children }: { maxWidth?: number; children
   </div>
 )
 
-/**
- * The one thing that a page or dialog is for: `<PageFrame bottom={<MainAction …>Simpan</MainAction>}>`. It works with
- * what the person has chosen, so a tap waits until all of it is there. From the tap on the fields around it are closed:
- * what is filled in meanwhile would be shown and not saved.
- */
-export function MainAction(props: Omit<ButtonProps, 'variant'>) {
-  const button = useRef<HTMLButtonElement>(null)
-  const { isWaiting, mustWait } = useWaitingTap(button)
-  const busy = props.busy || isWaiting
-  useLayoutEffect(() => (busy ? closeFields(button.current!) : undefined), [busy])
-  return (
-    <Button {...props} ref={button} variant="filled" busy={busy} holdsTap={() => props.busy || mustWait()} />
-  )
-}
+/** The one thing that a page or dialog is for: `<PageFrame bottom={<MainAction …>Simpan</MainAction>}>`. */
+export const MainAction = (props: Omit<ButtonProps, 'variant'>) => (
+  <SavingButton {...props} variant="filled" />
+)
 
 interface FloatingButtonProps {
   icon: ReactElement

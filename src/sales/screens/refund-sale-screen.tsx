@@ -53,12 +53,12 @@ export function RefundSaleScreen({ saleId, close }: { saleId: string; close: Clo
       <RefundPreview {...preview} method={method} />
       <MainAction
         icon={<ReturnIcon />}
-        busy={refund.busy}
+        busy={saveRefund.busy}
         disabled={preview.total < 1}
         onClick={saveRefund}
         testId="refund-save"
       >
-        {refund.busy ? 'Menyimpan…' : 'Simpan retur'}
+        {saveRefund.busy ? 'Menyimpan…' : 'Simpan retur'}
       </MainAction>
     </>
   )

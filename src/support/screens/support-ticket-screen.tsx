@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { Button, ButtonRow } from '../../page/buttons/button'
 import { useAction, useAnswer } from '../../page/door'
 import { TextField } from '../../page/fields/text-field'
+import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
 import { Beside } from '../../page/layout/stacks'
 import { Note, Text } from '../../page/layout/text'
@@ -140,8 +141,7 @@ function Reply({ number }: { number: string }) {
         >
           Masalah sudah beres
         </Button>
-        <Button
-          variant="filled"
+        <MainAction
           icon={<SendIcon />}
           disabled={changeState.busy}
           busy={reply.busy}
@@ -149,7 +149,7 @@ function Reply({ number }: { number: string }) {
           testId="support-reply-send"
         >
           Balas
-        </Button>
+        </MainAction>
       </ButtonRow>
     </>
   )

@@ -1,6 +1,6 @@
 import SaveIcon from 'icon:save'
 import { Fragment } from 'react'
-import { Button } from '../../../page/buttons/button'
+import { SavingButton } from '../../../page/buttons/saving-button'
 import { useAction } from '../../../page/door'
 import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
@@ -67,14 +67,14 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           </Text>
         )
       )}
-      <Button
+      <SavingButton
         icon={<SaveIcon />}
         busy={save.busy}
         onClick={() => save(closing.period, count)}
         testId="close-save-actual"
       >
         Simpan saldo nyata
-      </Button>
+      </SavingButton>
       {closing.otherApprover && <PublishButton closing={closing} count={count} />}
     </>
   )

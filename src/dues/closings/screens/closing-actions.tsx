@@ -3,6 +3,7 @@ import LockIcon from 'icon:lock'
 import ReplyIcon from 'icon:reply'
 import SendIcon from 'icon:send'
 import { Button } from '../../../page/buttons/button'
+import { SavingButton } from '../../../page/buttons/saving-button'
 import { askKetuaApproval } from '../../../page/dialogs/approval'
 import { askReason, confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
@@ -127,9 +128,9 @@ export function PublishButton({ closing, count }: ActionProps) {
     if (skipReason) await publish(period, { count, skipReason })
   }
   return stage === 'draft' && otherApprover ? (
-    <Button {...button} onClick={explainAndPublish}>
+    <SavingButton {...button} onClick={explainAndPublish}>
       Terbitkan tanpa diperiksa
-    </Button>
+    </SavingButton>
   ) : (
     <MainAction {...button} onClick={confirmAndPublish}>
       Terbitkan

@@ -6,6 +6,7 @@ import { Button, ButtonRow, Spinner } from '../../../../page/buttons/button'
 import { askReason, confirmDialog } from '../../../../page/dialogs/dialogs'
 import { ask, useAction, useAnswer } from '../../../../page/door'
 import { RupiahAmountField } from '../../../../page/fields/amount-field'
+import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Stack } from '../../../../page/layout/stacks'
 import { Heading, Text } from '../../../../page/layout/text'
@@ -145,15 +146,9 @@ function DecisionButtons({ request: { id, kind, memberCode }, amount, close }: D
       >
         Tolak
       </Button>
-      <Button
-        variant="filled"
-        icon={<CheckIcon />}
-        busy={accept.busy}
-        onClick={askToAccept}
-        testId="proof-accept"
-      >
+      <MainAction icon={<CheckIcon />} busy={accept.busy} onClick={askToAccept} testId="proof-accept">
         Sudah masuk
-      </Button>
+      </MainAction>
     </ButtonRow>
   )
 }
