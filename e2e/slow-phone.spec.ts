@@ -30,19 +30,18 @@ test('whoever taps on until a form closes has saved it once', async ({ page }) =
   await expect(page.getByTestId(/^book-/)).toHaveCount(1)
 })
 
-/** As large as a phone's camera takes them. */
-async function aLargePhoto(page: Page) {
-  const base64 = await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(4000, 3000)
-    const context = canvas.getContext('2d')!
-    for (let line = 0; line < 3000; line += 10) context.fillRect(0, line, line, 5)
-    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer())
-    return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+/** As long as a cheap phone needs for a photo of its camera. */
+const readPhotosSlowly = (page: Page) =>
+  page.evaluate(() => {
+    const read = window.createImageBitmap.bind(window)
+    const readLater = async (file: Blob) => {
+      await new Promise(resolve => setTimeout(resolve, 2500))
+      return read(file)
+    }
+    window.createImageBitmap = readLater as typeof createImageBitmap
   })
-  return { name: 'nota.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(base64, 'base64') }
-}
 
-test('what was chosen right before "Simpan" is saved with it: the fund, and a photo that is still being read', async ({
+test('what was chosen right before "Simpan" is saved with it: the fund, and a photo that is still being read; if that fails, nothing is', async ({
   page,
 }) => {
   await createGroup(page)
@@ -54,9 +53,14 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
   await page.getByTestId('expense-otherPurpose').fill('Sapu')
   await form.getByRole('button', { name: 'Kas umum' }).click()
   await form.getByRole('button', { name: 'Tunai Bendahara' }).click()
-  const photo = await aLargePhoto(page)
+  await readPhotosSlowly(page)
+  await pickFile(page, 'expense-gallery', 'package.json')
+  await page.getByTestId('expense-save').click()
+  await expect(page.getByText('gambar ini tidak terbaca')).toBeVisible()
+  await expect(page.getByTestId('expense-save')).toBeEnabled()
+
   await slowDown(page)
-  await pickFile(page, 'expense-gallery', photo)
+  await pickFile(page, 'expense-gallery', 'public/icon-192.png')
   const takesText = await form.evaluate(async element => {
     const drawn = () => new Promise(resolve => setTimeout(resolve))
     const find = (testId: string) => element.querySelector<HTMLElement>(`[data-testid=${testId}]`)!
@@ -77,7 +81,7 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
     .filter({ hasText: 'Sapu' })
     .click()
   await expect(page.getByText('Dana keamanan · dari Tunai Bendahara')).toBeVisible()
-  await expect(page.getByRole('img', { name: 'Foto nota' })).toHaveJSProperty('naturalWidth', 1600)
+  await expect(page.getByRole('img', { name: 'Foto nota' })).toHaveJSProperty('naturalWidth', 192)
   expect(takesText).toBe(false)
 })
 

@@ -6,7 +6,7 @@ import { askTextDialog, confirmDialog } from '../../page/dialogs/dialogs'
 import { type Answer, useAction, useAnswer } from '../../page/door'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { PageFrame } from '../../page/frame/frame'
-import { Stack } from '../../page/layout/stacks'
+import { Card, Stack } from '../../page/layout/stacks'
 import { Heading, Note, Text } from '../../page/layout/text'
 import { BarrierNotice } from '../../page/rows/barrier-notice'
 import { NoticeCard } from '../../page/rows/notice-card'
@@ -38,7 +38,7 @@ export function SyncScreen() {
 
 const AskTheOwner = () => <Note>Hanya pemilik atau admin yang bisa mengatur sinkronisasi.</Note>
 
-function SwitchedOff({ canManage }: Status) {
+function SwitchedOff({ settings, canManage }: Status) {
   const switchOn = useAction('sync', 'switchOn')
   return (
     <PageFrame
@@ -58,10 +58,29 @@ function SwitchedOff({ canManage }: Status) {
         Dengan sinkronisasi, beberapa pengurus memakai satu buku yang sama dari HP masing-masing. Semua tetap
         bisa bekerja tanpa internet; datanya disamakan lewat server begitu HP tersambung.
       </Text>
-      {!canManage && <AskTheOwner />}
+      {canManage ? settings.deviceId === null && <OnOnePhoneOnly /> : <AskTheOwner />}
     </PageFrame>
   )
 }
+
+/** Two phones that are both switched on become two groups at the server, and never see each other's payments. */
+const OnOnePhoneOnly = () => (
+  <>
+    <NoticeCard tone="warning" title="Nyalakan di satu HP saja" testId="sync-one-phone">
+      HP pengurus lain ikut dengan kode dari HP itu. Kalau dinyalakan sendiri-sendiri, catatannya tidak pernah
+      menjadi satu.
+    </NoticeCard>
+    <Card title="Sudah menyala di HP pengurus lain?">
+      <Text>Jangan nyalakan di sini. Supaya HP ini ikut:</Text>
+      <Text>1. Di HP itu, buka Pengaturan → Cadangan. Buat backup baru, lalu kirim filenya ke HP ini.</Text>
+      <Text>
+        2. Di HP ini, buka Pengaturan → Cadangan → Pulihkan dari file. Isi HP ini diganti: catatan yang hanya
+        ada di sini harus dicatat lagi.
+      </Text>
+      <Text>3. Buka Sinkronisasi di HP ini, lalu masukkan kode dari HP itu.</Text>
+    </Card>
+  </>
+)
 
 function SwitchedOn({ settings, pending, canManage }: Status) {
   const { deviceCode, lastPullAt, lastError, lastSkipped } = settings
@@ -151,6 +170,9 @@ const showJoinCode = (code: string) =>
         </Heading>
       </Stack>
       <Text>Di HP yang baru, pilih "Gabung ke toko yang sudah ada", lalu ketik kode ini.</Text>
+      <Text>
+        HP yang sudah berisi kelompok: pulihkan dulu backup baru dari HP ini di sana, lalu buka Sinkronisasi.
+      </Text>
       <Note>
         Berlaku 10 menit, untuk satu HP. HP itu mendapat semua data kelompok: berikan hanya kepada pengurus.
       </Note>
