@@ -41,7 +41,16 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await expect(page.getByTestId('import-row-3')).toContainText('081234567100')
   await expect(page.getByTestId('import-row-43')).toContainText('A-7 muncul dua kali di file')
   await expect(page.getByTestId('import-save')).toBeHidden()
-  await pick(page, 'import-pick', ['blok;nomor;nama;hp', ...houses])
+  await pick(page, 'import-pick', ['blok;nomor;nama;hp', ...houses.slice(1)])
+  await expect(page.getByTestId('import-save')).toHaveText('Simpan 39 baris')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByTestId('import-pick').click()
+  await expect(page.getByTestId('import-save')).toBeHidden() // or the file before the mended one would be saved
+  await (await chooser).setFiles({
+    name: 'lengkap.csv',
+    mimeType: 'text/csv',
+    buffer: Buffer.from(['blok;nomor;nama;hp', ...houses].join('\n')),
+  })
   await page.getByRole('button', { name: 'Simpan 40 baris' }).click()
   await expect(page.getByTestId('import-result')).toContainText('40 rumah baru tersimpan.')
   await page.goBack()

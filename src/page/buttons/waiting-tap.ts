@@ -27,8 +27,9 @@ export function useWaitingTap(button: RefObject<HTMLButtonElement | null>) {
   /** Asked at each tap. */
   function mustWait(): boolean {
     if (tapsAnew.current) return false
-    if (arrivals.areExpected()) setWaiting(true)
-    return isWaiting || arrivals.areExpected()
+    const isTooSoon = arrivals.areExpected()
+    if (isTooSoon) setWaiting(true)
+    return isTooSoon || isWaiting
   }
   return { isWaiting, mustWait }
 }

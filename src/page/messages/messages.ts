@@ -19,7 +19,7 @@ export function showNoticeSnackbar(text: string, action: Message['action']) {
 
 let errorsSaid = 0
 
-/** Who goes on by himself after a while looks whether something went wrong meanwhile. */
+/** By this, what goes on by itself after a while sees whether something went wrong meanwhile. */
 export const countErrorsSaid = () => errorsSaid
 
 /** Says what went wrong. Recording it is up to whoever caught it. */

@@ -60,11 +60,12 @@ export function createLayers(history: BrowserHistory) {
     const layer = open.at(-1)
     if (!layer) return
     if (hasUnsaved(layer)) {
-      asked = { layer, isBeingSaved: isBeingSaved(layer) }
-      const leaves = await mayLeave(asked.isBeingSaved)
+      const willBeKept = isBeingSaved(layer)
+      asked = { layer, isBeingSaved: willBeKept }
+      const leaves = await mayLeave(willBeKept)
       asked = undefined
       if (!leaves) return
-      layer.isDiscarded = true
+      layer.isDiscarded = !willBeKept
     }
     closeFrom(open.indexOf(layer))
   }
