@@ -11,10 +11,10 @@ export function useTapShield() {
   const shield = useRef<HTMLDivElement>(null)
   const lifting = useRef<ReturnType<typeof setTimeout>>(undefined)
   const tap = useRef<{ left: string; top: string }>(undefined)
-  const show = (display: 'block' | 'none') => Object.assign(shield.current!.style, { display })
   function liftLater() {
+    const { style } = shield.current! // which is gone by then when another officer's pages have come
     clearTimeout(lifting.current)
-    lifting.current = setTimeout(show, SHIELDED_MS, 'none')
+    lifting.current = setTimeout(() => Object.assign(style, { display: 'none' }), SHIELDED_MS)
   }
   return {
     element: <div className={styles.shield} ref={shield} onPointerDown={liftLater} />,
@@ -24,8 +24,7 @@ export function useTapShield() {
     /** Each tap counts once: whoever comes back with the phone's own button may tap the same place again at once. */
     pageChanged(opened: boolean) {
       if (opened && !tap.current) return // the tap closed a sheet first, and is shielded
-      Object.assign(shield.current!.style, tap.current)
-      show(tap.current ? 'block' : 'none')
+      Object.assign(shield.current!.style, tap.current, { display: tap.current ? 'block' : 'none' })
       liftLater()
       tap.current = undefined
     },
