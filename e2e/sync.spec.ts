@@ -48,7 +48,7 @@ test('a second phone joins, also when it is closed by force half-way; a third th
   await third.close()
 })
 
-test('a payment that is still held back leaves with whoever puts the phone away', async ({
+test('a payment that is still held back keeps the tab open, and leaves with whoever puts the phone away', async ({
   page,
   server,
 }) => {
@@ -61,6 +61,9 @@ test('a payment that is still held back leaves with whoever puts the phone away'
   await choosePayer(page, 'A1')
   await page.getByTestId('pay-save').click()
   await expect(page.getByTestId('pay-undo-skip')).toBeVisible()
+  const asked = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await asked).dismiss()
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
