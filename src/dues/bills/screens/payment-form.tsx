@@ -7,7 +7,6 @@ import { useOneAtATime } from '../../../page/feedback'
 import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
-import { Stack } from '../../../page/layout/stacks'
 import { Heading, Text } from '../../../page/layout/text'
 import { showInfoSnackbar, useUndoBar } from '../../../page/messages/messages'
 import { SaveHint } from '../../../page/rows/notice-card'
@@ -95,28 +94,26 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
         </>
       }
     >
-      <Stack>
-        <Heading size="small">{payer}</Heading>
-        {bills.length > 0 ? (
-          <OpenBills bills={bills} ticked={ticked} onTick={tick} />
-        ) : (
-          <Text>
-            {monthsAhead.length > 0
-              ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
-              : 'Tagihan ini sudah lunas.'}
-          </Text>
-        )}
-        <RupiahAmountField
-          label="Jumlah diterima"
-          help="Boleh sebagian. Lebih dari tagihan jadi saldo."
-          value={amount}
-          onChange={setTypedAmount}
-          testId="pay-amount"
-        />
-        <PaymentMethod form={form} value={method} onChange={setMethod} />
-        {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
-        {chooseOther && <Button onClick={chooseOther}>Pilih {payerWord.toLowerCase()} lain</Button>}
-      </Stack>
+      <Heading size="small">{payer}</Heading>
+      {bills.length > 0 ? (
+        <OpenBills bills={bills} ticked={ticked} onTick={tick} />
+      ) : (
+        <Text>
+          {monthsAhead.length > 0
+            ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
+            : 'Tagihan ini sudah lunas.'}
+        </Text>
+      )}
+      <RupiahAmountField
+        label="Jumlah diterima"
+        help="Boleh sebagian. Lebih dari tagihan jadi saldo."
+        value={amount}
+        onChange={setTypedAmount}
+        testId="pay-amount"
+      />
+      <PaymentMethod form={form} value={method} onChange={setMethod} />
+      {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
+      {chooseOther && <Button onClick={chooseOther}>Pilih {payerWord.toLowerCase()} lain</Button>}
     </PageFrame>
   )
 }
