@@ -38,24 +38,15 @@ export function insertAccountTransaction(db: AppDatabase, transaction: NewAccoun
   })
 }
 
-/** By the books, now or at an earlier instant. */
-export const accountBalance = (db: AppDatabase, id: string, at = '~'): number =>
+/** By the books, now or before an instant. */
+export const accountBalance = (db: AppDatabase, id: string, before = '~'): number =>
   queryOne<{ balance: number }>(
     db,
     `SELECT opening_balance + coalesce((SELECT sum(iif(direction = 'IN', amount, -amount))
-       FROM account_transactions WHERE account_id = ?1 AND at <= ?2), 0) AS balance
+       FROM account_transactions WHERE account_id = ?1 AND at < ?2), 0) AS balance
      FROM cash_accounts WHERE id = ?1`,
-    [id, at],
+    [id, before],
   )?.balance ?? 0
-
-/** What each record has changed on the account after an instant, in their order. One that was taken back changed nothing. */
-export const listChangesSince = (db: AppDatabase, id: string, at: string): number[] =>
-  queryAll<{ amount: number }>(
-    db,
-    `SELECT sum(iif(direction = 'IN', amount, -amount)) AS amount FROM account_transactions
-     WHERE account_id = ? AND at > ? GROUP BY coalesce(ref_id, id) HAVING amount <> 0 ORDER BY min(at)`,
-    [id, at],
-  ).map(({ amount }) => amount)
 
 export function requireActiveCashAccount(db: AppDatabase, id: string): CashAccount {
   const account = queryOne<CashAccount>(

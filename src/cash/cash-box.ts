@@ -1,51 +1,37 @@
+import { editionConfig } from '../core/config'
+import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
-import { totalOf } from '../shared/numbers'
-import { accountBalance, type CashAccount, findLocationDrawer } from './accounts'
-import { listPockets, type Pocket } from './pockets'
+import { dailyDrawerMarker } from './shifts'
 
 /*
- * A treasurer has one box. In it lie the cash of her shift, that of earlier days and what collectors handed over, and
- * she pays from all of it. The books know that money already: a count that finds it must not book it again.
+ * A location has one box, the treasurer's. Collectors hand over in the program, so the books know what they carry. All
+ * other cash lies in the box by the books, whoever took it.
  */
 
-/** The location's drawer by the books. */
-export interface CashBox {
-  drawer: CashAccount
-  /** See `listPockets`. */
-  pockets: Pocket[][]
-  /** What lies in it when the other officers keep the cash of their open shifts in pockets of their own. */
-  own: number
-  /** That, and all else that the books can name for it. */
-  sums: number[]
-}
+/** What a location's collectors carry, now or before an instant. */
+export const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
+  queryOne<{ amount: number }>(
+    db,
+    `WITH open AS (
+       SELECT s.id FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+       WHERE s.location_id = ?1 AND r.system_role = ?3 AND s.opened_at < ?2
+         AND (s.status = 'OPEN' OR s.closed_at >= ?2)),
+     sold AS (
+       SELECT id, change_amount FROM sales WHERE shift_id IN open AND status = 'COMPLETED' AND at < ?2)
+     SELECT coalesce(sum(amount), 0) AS amount FROM (
+       SELECT p.amount FROM payments p JOIN sold ON sold.id = p.sale_id WHERE p.method = 'CASH'
+       UNION ALL SELECT -change_amount FROM sold
+       UNION ALL SELECT iif(type = 'IN', amount, -amount) FROM cash_movements WHERE shift_id IN open AND at < ?2
+       UNION ALL SELECT receivable_credit - total FROM refunds WHERE shift_id IN open AND method = 'CASH' AND at < ?2)`,
+    [locationId, before, editionConfig.collector.role],
+  )!.amount
 
-export function loadCashBox({ db, user }: ServiceContext, locationId: string): CashBox | undefined {
-  const drawer = findLocationDrawer(db, locationId)
-  if (!drawer) return undefined
-  const pockets = listPockets(db, drawer, locationId)
-  const sums = sumsInBox(accountBalance(db, drawer.id), pockets, user.id)
-  return { drawer, pockets, own: sums[0], sums }
-}
-
-/**
- * What may lie in the box of the `balance` that its account held when the pockets were so. What nobody has counted may
- * be in the pockets of those who took it, also with the change that they took out of the box. Or they put all of it
- * there; and should even the collectors' cash lie on the table, it is the whole balance.
- */
-export function sumsInBox(
-  balance: number,
-  possiblePockets: readonly (readonly Pocket[])[],
-  counterId: string,
-): number[] {
-  const sums = possiblePockets.flatMap(pockets => {
-    const shared = balance - totalOf(pockets.filter(pocket => pocket.isCollectors).map(({ taken }) => taken))
-    const others = pockets.filter(pocket => !pocket.isCollectors && pocket.officer !== counterId)
-    const without = (amounts: number[]) => shared - totalOf(amounts.filter(amount => amount > 0))
-    return [
-      without(others.map(({ taken }) => taken)),
-      without(others.map(({ taken, brought }) => taken + brought)),
-      shared,
-    ]
-  })
-  return [...new Set([...sums, balance])]
-}
+/** The other officers who have kept cash since an instant, and may have some of the box's with them. */
+export const othersWithCash = ({ db, user }: ServiceContext, locationId: string, since: string): string[] =>
+  queryAll<{ name: string }>(
+    db,
+    `SELECT DISTINCT u.name FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+     WHERE s.location_id = ? AND u.id <> ? AND r.system_role IS NOT ? AND (s.status = 'OPEN' OR s.closed_at >= ?)
+       AND instr(coalesce(s.note, ''), ?) <> 1 ORDER BY u.name`,
+    [locationId, user.id, editionConfig.collector.role, since, dailyDrawerMarker],
+  ).map(({ name }) => name)

@@ -1,27 +1,61 @@
 import { insertAuditLog } from '../core/audit-log'
+import { editionConfig } from '../core/config'
 import { inTransaction, updateRows } from '../core/database'
 import { actIds } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { isCollectorUser } from '../group/rights'
-import { differenceOfCount } from '../shared/cash-count'
+import { type DifferenceCause, readCount, requireDifference } from '../shared/cash-count'
 import { newInvalidError } from '../shared/errors'
 import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
-import { sumsOfShift } from './own-shift'
+import { cashOfShift, type TakenInShift, takenInShift } from './own-shift'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 
 /** Closes the user's shift with the cash that was counted in the drawer. */
-export function closeOwnShift(context: ServiceContext, countedCash: number, note = ''): Shift {
+export function closeOwnShift(
+  context: ServiceContext,
+  countedCash: number,
+  note = '',
+  cause?: DifferenceCause,
+): Shift {
   requirePermission(context, 'shift.manage')
   if (countedCash < 0) throw newInvalidError('Uang dihitung tidak boleh negatif')
   return inTransaction(context.db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
-    const difference = differenceOfCount(countedCash, sumsOfShift(context, shift))
-    const count = { cash: countedCash, difference }
+    const reading = readCount(cashOfShift(context, shift), countedCash, cause)
+    if (isCollectorUser(context) && reading.answer?.cause === 'ELSEWHERE')
+      return handOverPart(context, [takenInShift(context.db, shift)], countedCash, note)
+    const count = { cash: countedCash, difference: requireDifference(reading, 'uang di laci') }
     return writeShiftClose(context, shift, { auditAction: 'CLOSE', count, noteLines: [note] })
   })
+}
+
+/**
+ * A collector hands over some of what he carries. His shifts stay open with the rest; he has several where two phones each
+ * opened one. Part of the caller's transaction.
+ */
+export function handOverPart(
+  context: ServiceContext,
+  shifts: readonly TakenInShift[],
+  countedCash: number,
+  note: string,
+): Shift {
+  if (countedCash === 0) throw newInvalidError('Belum ada uang yang disetor')
+  const reason = [editionConfig.cash.handOverNote, note.trim()].filter(Boolean).join(': ')
+  let left = countedCash
+  for (const { shift, taken } of shifts) {
+    const amount = Math.min(left, taken)
+    if (amount <= 0) continue
+    const id = insertCashMovement(context, { shift_id: shift.id, type: 'OUT', amount, reason, at: nowIso() })
+    insertAuditLog(context.db, context.user.id, 'VIVOV_CASH_HANDOVER', 'cash_movements', {
+      entityId: id,
+      after: { amount, reason },
+    })
+    left -= amount
+  }
+  return shifts[0].shift
 }
 
 interface ShiftClose {

@@ -1,61 +1,108 @@
+import { newInvalidError } from './errors'
 import { formatRupiah } from './money'
 
 /** What was counted, in rupiah by the id of the account. An account that is missing wasn't counted. */
 export type CountedBalances = Readonly<Record<string, number>>
 
-/** What should be there by the books: one sum, or any from the one to the other. */
-export type BookSum = number | { least: number; most: number }
+/** Why a count differs from the books, as whoever counted says. */
+export type DifferenceCause = 'ELSEWHERE' | 'RECORDED' | 'LAST_DAY' | 'REAL'
 
-/**
- * What a count leaves to be booked. The books can name more than one sum for a box or a pocket: that of the month's end
- * and that of today, with an officer's own small change and without. Whoever counts honestly meets one of them, so only
- * the difference from the nearest is real. Services and screens both ask here.
- */
-export function differenceOfCount(counted: number, sums: readonly BookSum[]): number {
-  const differences = sums.map(sum => {
-    const { least, most } = typeof sum === 'number' ? { least: sum, most: sum } : sum
-    return counted - Math.min(Math.max(counted, least), most)
-  })
-  return differences.reduce((nearest, diff) => (Math.abs(diff) < Math.abs(nearest) ? diff : nearest))
+/** What the books know of the cash in one place. */
+export interface BookedCash {
+  /** What should lie there. A count goes by the next larger one, and more than all of them by the largest. */
+  sums: readonly number[]
+  /** Other sums that a count may come to. */
+  alsoRight: readonly number[]
+  /** Where missing cash may be that isn't lost, and a word to whoever finds only a part of it there. */
+  elsewhere?: { label: string; note: string }
+  /** Whether the difference may have been recorded since the count. */
+  recordedSince?: boolean
+  /** What lay there on the last day of the period that is closed, unless that is the same. */
+  lastDay?: BookedCash & { day: string }
 }
 
+export interface CauseOption {
+  cause: DifferenceCause
+  label: string
+  note?: string
+  /** What is left to be booked. */
+  difference: number
+}
+
+export interface CountReading {
+  /** What the books name for it. */
+  sum: number
+  /** What was counted beside that: below 0 where cash is missing. */
+  gap: number
+  /** What may explain the gap. Only whoever counts knows, so where there are several, one is to be chosen. */
+  options: readonly CauseOption[]
+  /** None until it is chosen. */
+  answer?: CauseOption
+}
+
+/**
+ * How every count of cash is read. The books can't know who carries what: a count that equals a sum of theirs is right,
+ * and any other has a cause that they ask for. Services decide by it, and screens show it.
+ */
+export function readCount(
+  { sums, alsoRight, elsewhere, recordedSince, lastDay }: BookedCash,
+  counted: number,
+  chosen?: DifferenceCause,
+): CountReading {
+  const larger = sums.filter(sum => sum >= counted)
+  const sum = alsoRight.includes(counted)
+    ? counted
+    : larger.length > 0
+      ? Math.min(...larger)
+      : Math.max(...sums)
+  const gap = counted - sum
+  if (gap === 0) return { sum, gap, options: [] }
+  const options: CauseOption[] = []
+  if (elsewhere && gap < 0) options.push({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
+  if (recordedSince) options.push({ cause: 'RECORDED', label: 'Sudah dicatat', difference: 0 })
+  if (lastDay)
+    options.push({
+      cause: 'LAST_DAY',
+      label: `Dihitung ${lastDay.day}`,
+      difference: readCount(lastDay, counted).gap,
+    })
+  options.push({ cause: 'REAL', label: gap < 0 ? 'Memang kurang' : 'Memang lebih', difference: gap })
+  const answer =
+    options.length === 1
+      ? options[0]
+      : (options.find(({ cause }) => cause === chosen) ??
+        options.find(({ cause, difference }) => cause === 'LAST_DAY' && difference === 0))
+  return { sum, gap, options, answer }
+}
+
+/** An account whose period is closed. */
 export interface AccountToCount {
   id: string
   name: string
-  sums: readonly number[]
-  /** An amount that was counted earlier goes by the sums of its own time. */
-  saved?: { amount: number; sums: readonly number[] }
+  booked: BookedCash
+  /** An amount that was counted earlier, with what the books know of its time. */
+  saved?: { amount: number; at: string; day: string; booked: BookedCash; cause?: DifferenceCause }
 }
 
-/** Each account that was counted, with the sum that the books name for it, and what the count leaves to be booked. */
-export const measuredAccounts = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
-  accounts
-    .filter(({ id }) => counted[id] !== undefined)
-    .map(({ id, name, sums, saved }) => {
-      const amount = counted[id]
-      const diff = differenceOfCount(amount, amount === saved?.amount ? saved.sums : sums)
-      return { id, name, diff, sum: amount - diff }
-    })
-
-/** The accounts on which more was counted than the books can explain, or less (below 0). */
-export const countedDifferences = (accounts: readonly AccountToCount[], counted: CountedBalances) =>
-  measuredAccounts(accounts, counted).filter(({ diff }) => diff !== 0)
-
-/**
- * Where a count went by another sum than the one that stands beside it, so that nobody wonders at the difference. A count
- * of a part of the box is right too, but the books know no such sum: they name all that should lie there.
- */
-export function otherSumNote(
+/** `at` and `day` tell when it was counted, if that was earlier. */
+export function readAccount(
+  { booked, saved }: AccountToCount,
   counted: number,
-  sums: readonly BookSum[],
-  shownSum: number,
-): string | undefined {
-  const sum = counted - differenceOfCount(counted, sums)
-  if (sum === shownSum) return undefined
-  const part = sums.find(one => typeof one !== 'number' && one.least < sum && sum < one.most)
-  return !part || typeof part === 'number' || sums.includes(sum)
-    ? `Menurut buku kas, ${formatRupiah(sum)} juga benar.`
-    : `Menurut buku kas, semuanya ${formatRupiah(part.most)}.`
+  chosen?: DifferenceCause,
+): CountReading & { at?: string; day?: string } {
+  if (counted !== saved?.amount) return readCount(booked, counted, chosen)
+  return { ...readCount(saved.booked, counted, chosen ?? saved.cause), at: saved.at, day: saved.day }
+}
+
+/** What a count leaves to be booked; none while its cause is still to be chosen. */
+export const differenceOf = ({ gap, answer }: CountReading): number | undefined =>
+  gap === 0 ? 0 : answer?.difference
+
+/** For services, which save no count without its cause. `place` is what was counted. */
+export function requireDifference(reading: CountReading, place: string): number {
+  const difference = differenceOf(reading)
+  if (difference === undefined) throw newInvalidError(`Pilih dulu sebab selisih ${place}`)
+  return difference
 }
 
 /** "kurang Rp5.000" */

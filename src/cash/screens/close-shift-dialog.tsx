@@ -3,36 +3,37 @@ import { DialogFrame } from '../../page/dialogs/dialog-frame'
 import { useAction } from '../../page/door'
 import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
-import { Note, Text } from '../../page/layout/text'
+import { Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
-import { type BookSum, differenceOfCount, differenceWords, otherSumNote } from '../../shared/cash-count'
+import { type BookedCash, type DifferenceCause, differenceWords, readCount } from '../../shared/cash-count'
 import { formatRupiah } from '../../shared/money'
 import type { Shift } from '../shifts'
+import { CauseOfDifference } from './difference-cause'
 
 interface CloseShiftDialogProps {
   expectedCash: number
-  sums: readonly BookSum[]
+  booked: BookedCash
   close: Close<Shift>
 }
 
 /** A shift ends with its cash counted; what is missing or too much shows while the person types. */
-export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialogProps) {
+export function CloseShiftDialog({ expectedCash, booked, close }: CloseShiftDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
+  const [cause, setCause] = useState<DifferenceCause>()
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
-  const difference = counted === null ? 0 : differenceOfCount(counted, sums)
-  const otherSum = counted !== null && otherSumNote(counted, sums, expectedCash)
+  const reading = counted === null ? undefined : readCount(booked, counted, cause)
   return (
     <DialogFrame
       title="Tutup shift"
       confirmLabel="Tutup shift"
       confirmTestId="shift-close-ok"
       confirmDisabled={counted === null}
-      onConfirm={() => closeShift(counted!, note)}
+      onConfirm={() => closeShift(counted!, note, cause)}
       onCancel={close}
       busy={closeShift.busy}
     >
-      <Text strong>Uang di laci seharusnya: {formatRupiah(expectedCash)}</Text>
+      <Text strong>Uang di laci seharusnya: {formatRupiah(reading?.sum ?? expectedCash)}</Text>
       <CountedAmountField
         label="Uang dihitung"
         value={counted}
@@ -40,8 +41,12 @@ export function CloseShiftDialog({ expectedCash, sums, close }: CloseShiftDialog
         autoFocus
         testId="shift-counted"
       />
-      {counted !== null && <Difference amount={difference} />}
-      {otherSum && <Note>{otherSum}</Note>}
+      {reading && (
+        <>
+          <Difference amount={reading.gap} />
+          <CauseOfDifference reading={reading} onChange={setCause} />
+        </>
+      )}
       <TextField label="Catatan (opsional)" value={note} onChange={setNote} testId="shift-close-note" />
     </DialogFrame>
   )

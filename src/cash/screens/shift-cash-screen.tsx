@@ -24,9 +24,10 @@ export function ShiftCashScreen() {
   if (current) {
     const countAndClose = async () => {
       const closed = await push<Shift>(close => (
-        <CloseShiftDialog expectedCash={current.expectedCash} sums={current.sums} close={close} />
+        <CloseShiftDialog expectedCash={current.expectedCash} booked={current.booked} close={close} />
       ))
-      if (closed) printRecap(closed.id)
+      // A collector's shift stays open with what he keeps.
+      if (closed?.status === 'CLOSED') printRecap(closed.id)
     }
     return <OpenShift {...current} onClose={countAndClose} />
   }

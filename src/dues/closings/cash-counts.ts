@@ -1,78 +1,147 @@
-import { accountBalance, findLocationDrawer, listChangesSince } from '../../cash/accounts'
-import { sumsInBox } from '../../cash/cash-box'
-import { listPockets } from '../../cash/pockets'
+import { accountBalance, findLocationDrawer } from '../../cash/accounts'
+import { cashWithCollectors, othersWithCash } from '../../cash/cash-box'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { startOfDay } from '../../group/days'
-import { type AccountToCount, type CountedBalances, countedDifferences } from '../../shared/cash-count'
-import { addDaysToKey } from '../../shared/dates'
+import { localDateOf, startOfDay } from '../../group/days'
+import {
+  type AccountToCount,
+  type BookedCash,
+  type CountedBalances,
+  type DifferenceCause,
+  readAccount,
+  readCount,
+  requireDifference,
+} from '../../shared/cash-count'
+import { addDaysToKey, formatDayMonthShort } from '../../shared/dates'
 import { computeVivovBalances } from '../ledger/balances'
 import type { ClosingWork, MeasuredAmount } from './closings'
-import type { ClosingSnapshot } from './report/snapshot'
+import type { BalanceBlock, ClosingSnapshot } from './report/snapshot'
 
-/**
- * The accounts to be counted, with the sums that the books can name for each: what lay there on the period's last day,
- * or what lies there now; in the box with and without what others carry. `report` is without what was counted.
- */
+/** Who counts, what was counted, and why it differs. */
+export interface CashCount {
+  actual: CountedBalances
+  /** Why it differs from the books, in words. */
+  reason: string
+  /** The same by account, where more than one cause is possible. */
+  causes?: Readonly<Record<string, DifferenceCause>>
+}
+
+/** The accounts to be counted, with what the books know of each. `report` is without what was counted. */
 export function accountsToCount(
   context: ServiceContext,
   report: ClosingSnapshot,
   { measured = {} }: ClosingWork = {},
 ): AccountToCount[] {
-  const { db, user } = context
-  const locationId = requireStoreLocationId(db)
-  const drawer = findLocationDrawer(db, locationId)
-  const periodEnd = startOfDay(db, addDaysToKey(report.to, 1))
-  return computeVivovBalances(db).accounts.map(({ id, name, balance }) => {
-    const sumsOf = (sum: number, before?: string) =>
-      id === drawer?.id ? sumsInBox(sum, listPockets(db, drawer, locationId, before), user.id) : [sum]
-    const then = sumsOf(balanceAtEnd(report, id), periodEnd)
-    const now = sumsOf(balance)
-
-    /**
-     * An amount that nobody changes keeps the difference that was found, until the books explain it. They may have
-     * learnt more of the period or of the time of the count, or hold just that amount now. Or what was forgotten has
-     * been recorded.
-     */
-    const explainedSince = ({ amount, sum, at, beginning = beginningOf(db, id) }: MeasuredAmount) => {
-      const found = sum + beginningOf(db, id) - beginning
-      return {
-        amount,
-        sums: [
-          found,
-          ...then,
-          ...sumsOf(accountBalance(db, id, at), at),
-          ...now.filter(one => one === amount),
-          ...(isRecordedSince(db, id, at, amount - found) ? [amount] : []),
-        ],
-      }
+  const { db } = context
+  const bookedCash = readBooks(context, report)
+  return computeVivovBalances(db).accounts.map(({ id, name }) => {
+    const booked = bookedCash(id)
+    const count = measured[id]
+    const isOfToday = !count || readCount(booked, count.amount).gap === 0
+    return {
+      id,
+      name,
+      booked,
+      saved: isOfToday ? undefined : savedCount(db, id, count, bookedCash(id, count.at)),
     }
-    const before = measured[id]
-    return { id, name, sums: [...then, ...now], saved: before && explainedSince(before) }
   })
 }
 
-/**
- * Whether just this difference was recorded after the count: as one entry, or as several of its kind, one after another.
- * Other money may have come and gone between them.
- */
-function isRecordedSince(db: AppDatabase, accountId: string, at: string, difference: number): boolean {
-  const reached = [0]
-  for (const amount of listChangesSince(db, accountId, at))
-    if (Math.sign(amount) === Math.sign(difference)) reached.push(reached.at(-1)! + amount)
-  return reached.some(sum => reached.includes(sum + difference))
+/** Tells what should lie on an account now, or before an instant. */
+function readBooks(
+  context: ServiceContext,
+  { from, to, closing }: ClosingSnapshot,
+): (accountId: string, before?: string) => BookedCash {
+  const { db } = context
+  const locationId = requireStoreLocationId(db)
+  const drawer = findLocationDrawer(db, locationId)?.id
+  const others = othersWithCash(context, locationId, startOfDay(db, from))
+  const elsewhere = {
+    label: `Masih dipegang ${others.join(' atau ')}`,
+    note: 'Bila hanya sebagian yang masih dipegang, tambahkan bagian itu ke hitungan.',
+  }
+  const end = startOfDay(db, addDaysToKey(to, 1))
+  const day = formatDayMonthShort(to, false)
+
+  /** The collectors' cash may lie beside the box. */
+  const cashOf = (id: string, balance: number, before?: string): BookedCash =>
+    id === drawer
+      ? { sums: [balance - cashWithCollectors(db, locationId, before)], alsoRight: [balance] }
+      : { sums: [balance], alsoRight: [] }
+  return (id, before) => {
+    const cash = cashOf(id, accountBalance(db, id, before), before)
+    const lastDay = cashOf(id, balanceAtEnd(closing, id), end)
+    return {
+      ...cash,
+      elsewhere: id === drawer && others.length > 0 ? elsewhere : undefined,
+      lastDay: cash.sums[0] === lastDay.sums[0] ? undefined : { ...lastDay, day },
+    }
+  }
 }
 
-export const balanceAtEnd = ({ closing }: ClosingSnapshot, accountId: string): number =>
-  closing.accounts.find(({ id }) => id === accountId)?.amount ?? 0
+/**
+ * An amount that nobody changes is read by the books of its own time. Its answer holds as long as that leaves the same to
+ * be booked, and nothing was recorded since that may explain what is missing or too much.
+ */
+function savedCount(
+  db: AppDatabase,
+  accountId: string,
+  { amount, sum, at, cause }: MeasuredAmount,
+  booked: BookedCash,
+): AccountToCount['saved'] {
+  const recordedSince = isRecordedSince(db, accountId, at, readCount(booked, amount).gap)
+  const answers = readCount({ ...booked, recordedSince }, amount).options.filter(
+    answer => answer.difference === amount - sum && !(answer.cause === 'REAL' && recordedSince),
+  )
+  return {
+    amount,
+    at,
+    day: formatDayMonthShort(localDateOf(db, at), false),
+    booked: { ...booked, recordedSince },
+    cause: (answers.find(answer => answer.cause === cause) ?? answers[0])?.cause,
+  }
+}
+
+/** Whether something was recorded that may explain what a count found. What was taken back explains nothing. */
+const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: number): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM account_transactions WHERE account_id = ? AND at >= ?
+     GROUP BY coalesce(ref_id, id) HAVING sum(iif(direction = 'IN', amount, -amount)) * ? > 0`,
+    [accountId, at, gap],
+  ) !== undefined
+
+const balanceAtEnd = ({ accounts }: BalanceBlock, accountId: string): number =>
+  accounts.find(({ id }) => id === accountId)?.amount ?? 0
 
 /** Whether a report opens with what the other ended with. */
 export const goesOnFrom = ({ opening }: ClosingSnapshot, before: ClosingSnapshot): boolean =>
-  opening.accounts.every(({ id, amount }) => amount === balanceAtEnd(before, id))
+  opening.accounts.every(({ id, amount }) => amount === balanceAtEnd(before.closing, id))
 
-/** What the account held before the group used the program: until the first report that may change, also by another phone. */
+/** What the closing notes of a count. */
+export function measureCount(
+  context: ServiceContext,
+  report: ClosingSnapshot,
+  work: ClosingWork | undefined,
+  { actual, causes = {} }: CashCount,
+): Record<string, MeasuredAmount> {
+  const now = nowIso()
+  const counted = accountsToCount(context, report, work).filter(({ id }) => actual[id] !== undefined)
+  return Object.fromEntries(
+    counted.map(account => {
+      const { id, name } = account
+      const amount = actual[id]
+      const reading = readAccount(account, amount, causes[id])
+      const sum = amount - requireDifference(reading, name)
+      const { answer, at = now } = reading
+      return [id, { amount, sum, at, beginning: beginningOf(context.db, id), cause: answer?.cause }]
+    }),
+  )
+}
+
+/** What the account held before the group used the program. Phones with the version before go by it. */
 const beginningOf = (db: AppDatabase, accountId: string): number =>
   queryOne<{ amount: number }>(
     db,
@@ -81,21 +150,3 @@ const beginningOf = (db: AppDatabase, accountId: string): number =>
      FROM cash_accounts WHERE id = ?1`,
     [accountId],
   )?.amount ?? 0
-
-/** What a count differs by, and what the closing notes of it. */
-export function measureCount(
-  context: ServiceContext,
-  report: ClosingSnapshot,
-  work: ClosingWork | undefined,
-  counted: CountedBalances,
-) {
-  const differences = countedDifferences(accountsToCount(context, report, work), counted)
-  const now = nowIso()
-  const measured = Object.entries(counted).map(([id, amount]): [string, MeasuredAmount] => {
-    const diff = differences.find(line => line.id === id)?.diff ?? 0
-    const before = work?.measured?.[id]
-    const at = before?.amount === amount ? before.at : now
-    return [id, { amount, sum: amount - diff, at, beginning: beginningOf(context.db, id) }]
-  })
-  return { differences, measured: Object.fromEntries(measured) }
-}

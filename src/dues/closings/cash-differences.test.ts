@@ -4,7 +4,7 @@ import { recordCashMovement } from '../../cash/shift-cash'
 import { closeOwnShift } from '../../cash/shift-close'
 import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
-import { countedDifferences } from '../../shared/cash-count'
+import { type DifferenceCause, differenceOf, readAccount } from '../../shared/cash-count'
 import { aTable } from '../../testing/files'
 import { moveClock } from '../../testing/group'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
@@ -27,9 +27,17 @@ beforeEach(async () => {
   g = await aGroupAfterApril()
 })
 
-const countOf = (amount: number, account = g.cash) => ({ actual: { [account]: amount }, reason: 'receh' })
+const countOf = (amount: number, cause?: DifferenceCause, account = g.cash) => ({
+  actual: { [account]: amount },
+  reason: 'receh',
+  causes: cause && { [account]: cause },
+})
 
-const save = (amount: number) => recordClosingActualCash(g.treasurer, APRIL, countOf(amount))
+const save = (amount: number, cause?: DifferenceCause) =>
+  recordClosingActualCash(g.treasurer, APRIL, countOf(amount, cause))
+
+const publish = (amount: number, cause?: DifferenceCause, account = g.cash) =>
+  publishClosing(g.treasurer, APRIL, { count: countOf(amount, cause, account), ...skipping })
 
 function on(day: string, act: () => unknown): void {
   moveClock(day)
@@ -42,20 +50,17 @@ function collect(amount: number): void {
   recordCashMovement(joko, { type: 'IN', amount, reason: 'iuran' })
 }
 
-/** His shift of the first day closes by itself. */
-function ownerTakesTwice(): void {
-  const take = (amount: number) => [
-    openDuesAutoShift(g.context),
-    recordCashMovement(g.context, { type: 'IN', amount, reason: 'iuran' }),
-  ]
-  on('2024-05-02', () => take(80_000))
-  on('2024-05-03', () => take(50_000))
+function ownerTakes(amount: number): void {
+  openDuesAutoShift(g.context)
+  recordCashMovement(g.context, { type: 'IN', amount, reason: 'iuran' })
 }
 
-/** The screen shows it before anything is saved. */
-function announced(account = g.cash): number {
+/** What the screen says of the count that was saved. */
+function shown() {
   const { accountsToCount, count } = loadClosingPage(g.treasurer, APRIL).shown!
-  return countedDifferences(accountsToCount, count.actual).find(({ id }) => id === account)?.diff ?? 0
+  const account = accountsToCount.find(({ id }) => id === g.cash)!
+  const reading = readAccount(account, count.actual[g.cash])
+  return { ...reading, asked: reading.options.map(({ label }) => label), difference: differenceOf(reading) }
 }
 
 const booked = () =>
@@ -65,14 +70,16 @@ const booked = () =>
      WHERE ref_type = 'vivov_close_diff'`,
   )!.diff
 
+const HELD = 'Masih dipegang Sari'
+const THEN = 'Dihitung 30 Apr'
+
 test.each<[string, number, number, () => unknown]>([
   ['nothing', 650_000, 0, () => {}],
   ['nothing', 645_000, -5000, () => {}],
   ['120.000 of May', 770_000, 0, () => g.earn(120_000)],
-  ['120.000 of May', 765_000, -5000, () => g.earn(120_000)],
   ['120.000 of May', 650_000, 0, () => g.earn(120_000)],
-  ['120.000 of May', 645_000, -5000, () => g.earn(120_000)],
   ['50.000 of April that a collector carries', 650_000, 0, () => on('2024-04-20', () => collect(50_000))],
+  ['50.000 that a collector carries, counted with the rest', 700_000, 0, () => collect(50_000)],
   [
     '50.000 of April that a collector carried until today, and 90.000 of May',
     650_000,
@@ -83,69 +90,78 @@ test.each<[string, number, number, () => unknown]>([
       handOverCash(g.as('PETUGAS', 'Joko'), 140_000),
     ],
   ],
-  [
-    '50.000 that a collector has handed over',
-    700_000,
-    0,
-    () => [collect(50_000), handOverCash(g.as('PETUGAS', 'Joko'), 50_000)],
-  ],
-  [
-    '120.000 of May, and 75.000 in the pocket of the owner',
-    770_000,
-    0,
-    () => [
-      g.earn(120_000),
-      openDuesAutoShift(g.context),
-      recordCashMovement(g.context, { type: 'IN', amount: 75_000, reason: 'iuran' }),
-    ],
-  ],
-  ['200.000 that the owner took out of it as change', 450_000, 0, () => openShift(g.context, 200_000)],
-  [
-    '80.000 and 50.000 that the owner took on two days and keeps, and 10.000 of May',
-    658_000,
-    -2000,
-    () => [ownerTakesTwice(), g.earn(10_000)],
-  ],
-])('the box is counted after %s: %i books %i', (_, counted, difference, since) => {
+])('the box is counted after %s: %i books %i, and nothing is asked', (_, counted, difference, since) => {
   since()
   moveClock('2024-05-06')
-  publishClosing(g.treasurer, APRIL, { count: countOf(counted), ...skipping })
+  publish(counted)
   expect(booked()).toBe(difference)
 })
 
-const expense = () => g.spend(20_000)
-const twoExpensesAmongOthers = () => [g.earn(40_000), expense(), g.earn(7000), g.spend(5000), g.spend(9000)]
+test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
+  ['120.000 of May', 645_000, [THEN], 'LAST_DAY', -5000, () => g.earn(120_000)],
+  ['120.000 of May', 765_000, [THEN], 'REAL', -5000, () => g.earn(120_000)],
+  ['120.000 of May', 780_000, [THEN], 'REAL', 10_000, () => g.earn(120_000)],
+  ['200.000 that the owner took as change', 450_000, [HELD], 'ELSEWHERE', 0, () => openShift(g.context, 2)],
+  [
+    'the owner brought the first of two takings, and carries the second',
+    730_000,
+    [HELD, THEN],
+    'ELSEWHERE',
+    0,
+    () => [on('2024-05-02', () => ownerTakes(80_000)), on('2024-05-03', () => ownerTakes(50_000))],
+  ],
+])('after %s, a count of %i asks whether it is %j: %s books %i', (...test) => {
+  const [, counted, others, cause, difference, since] = test
+  since()
+  moveClock('2024-05-06')
+  expect(() => publish(counted)).toThrow('Pilih dulu sebab selisih Kas Bendahara')
+  save(counted, cause)
+  expect(shown()).toMatchObject({
+    asked: [...others, expect.stringMatching(/^Memang (kurang|lebih)$/)],
+    answer: { cause },
+    difference,
+  })
+  publish(counted)
+  expect(booked()).toBe(difference)
+})
+
 const lateIncome = (day = '2024-04-28') => [moveClock(day), g.earn(30_000), moveClock('2024-05-06')]
+const twoExpensesAmongOthers = () => [g.earn(40_000), g.spend(20_000), g.spend(5000), g.spend(9000)]
 
 test.each<[string, number, number, number, () => unknown]>([
   ['120.000 came in', 645_000, -5000, -5000, () => g.earn(120_000)],
   ['30.000 of April arrived from another phone', 680_000, 30_000, 0, () => [lateIncome(), g.earn(40_000)]],
   ['the same of 1 May', 680_000, 30_000, 0, () => [lateIncome('2024-05-01'), g.earn(40_000)]],
-  ['a forgotten expense was entered', 630_000, -20_000, 0, expense],
-  ['two were entered beside other money', 625_000, -25_000, 0, twoExpensesAmongOthers],
-  ['an expense brings the books near the count', 550_000, -100_000, -100_000, () => g.spend(90_000)],
-])('a saved count keeps its difference: then %s', (_, counted, found, left, since) => {
+  ['a forgotten expense was entered', 630_000, -20_000, 0, () => g.spend(20_000)],
+])('a saved count keeps its difference until the books explain it: then %s', (...test) => {
+  const [, counted, found, left, since] = test
   save(counted)
-  expect(announced()).toBe(found)
+  expect(shown().difference).toBe(found)
   moveClock('2024-05-06')
   since()
-  expect(announced()).toBe(left)
+  expect(shown().difference).toBe(left)
   // As the screen does, which hands over what stands in its fields.
-  publishClosing(g.treasurer, APRIL, { count: countOf(counted), ...skipping })
+  publish(counted)
   expect(booked()).toBe(left)
 })
 
-test('a count that held money of May is explained by what arrives of April, and stays so', () => {
-  g.earn(120_000)
-  save(800_000)
-  expect(announced()).toBe(30_000)
-  lateIncome()
-  g.earn(40_000)
-  expect(announced()).toBe(0)
-  sendClosingForReview(g.treasurer, APRIL, countOf(800_000))
-  requestClosingFix(g.chair, APRIL, 'Catatan kurang')
-  g.earn(50_000)
-  expect(announced()).toBe(0)
+test.each<[string, DifferenceCause, string, () => unknown]>([
+  ['two expenses were entered beside other money', 'RECORDED', 'Sudah dicatat', twoExpensesAmongOthers],
+  [
+    'the owner turns out to have taken 30.000',
+    'ELSEWHERE',
+    HELD,
+    () => on('2024-04-28', () => ownerTakes(30_000)),
+  ],
+])('a saved count asks again when its difference may be explained: %s', (_, cause, label, since) => {
+  save(625_000)
+  moveClock('2024-05-06')
+  since()
+  moveClock('2024-05-07')
+  expect(shown()).toMatchObject({ asked: expect.arrayContaining([label]), difference: undefined })
+  expect(() => publish(625_000)).toThrow('Pilih dulu sebab')
+  publish(625_000, cause)
+  expect(booked()).toBe(0)
 })
 
 test('a saved count goes by the beginning of the books that holds now', () => {
@@ -153,7 +169,7 @@ test('a saved count goes by the beginning of the books that holds now', () => {
     saveOpeningBalances(g.context, { [g.cash]: amount, [g.bank]: 0 }, { [g.general]: amount })
   save(650_000)
   open(400_000)
-  expect(announced()).toBe(100_000)
+  expect(shown().difference).toBe(100_000)
 
   open(0)
   const oldBook = aTable('tanggal;keterangan;masuk;keluar', ';Saldo awal;100000;', '1/1/2024;Iuran;50000;')
@@ -161,14 +177,7 @@ test('a saved count goes by the beginning of the books that holds now', () => {
   save(300_000)
   // Another phone had begun the books before.
   execute(g.db, "DELETE FROM account_transactions WHERE ref_type = 'vivov_import'")
-  expect(announced()).toBe(50_000)
-})
-
-test('what a collector took in April and still carries is not missing in a count that was right', () => {
-  save(650_000)
-  on('2024-04-29', () => collect(50_000))
-  on('2024-05-06', () => g.earn(120_000))
-  expect(announced()).toBe(0)
+  expect(shown().difference).toBe(50_000)
 })
 
 test('the chair checks what was counted, whatever comes in meanwhile', () => {
@@ -185,13 +194,13 @@ test('what was missing when April was counted is missing once, though she closes
   openShift(g.treasurer, 650_000)
   sendClosingForReview(g.treasurer, APRIL, countOf(645_000))
   g.earn(120_000)
-  expect(closeOwnShift(g.treasurer, 764_000).cash_diff).toBe(-1000)
+  expect(closeOwnShift(g.treasurer, 764_000, '', 'REAL').cash_diff).toBe(-1000)
   checkClosingReport(g.chair, APRIL)
   publishClosing(g.treasurer, APRIL)
   expect(booked()).toBe(-5000)
   // Once it is out, the books know of it: what is missing now is missing anew.
   openShift(g.treasurer, 764_000)
-  expect(closeOwnShift(g.treasurer, 759_000).cash_diff).toBe(-5000)
+  expect(closeOwnShift(g.treasurer, 759_000, '', 'REAL').cash_diff).toBe(-5000)
 })
 
 test('a count whose month was never closed explains nothing once a later month is out', () => {
@@ -200,7 +209,7 @@ test('a count whose month was never closed explains nothing once a later month i
   moveClock('2024-06-02')
   publishClosing(g.treasurer, '2024-05', { count: countOf(645_000), ...skipping })
   openShift(g.treasurer, 645_000)
-  expect(closeOwnShift(g.treasurer, 640_000).cash_diff).toBe(-5000)
+  expect(closeOwnShift(g.treasurer, 640_000, '', 'REAL').cash_diff).toBe(-5000)
 })
 
 test('the bank shows what lies there today', () => {
@@ -210,7 +219,7 @@ test('the bank shows what lies there today', () => {
     amount: 70_000,
     note: '',
   })
-  publishClosing(g.treasurer, APRIL, { count: countOf(1_070_000, g.bank), ...skipping })
+  publish(1_070_000, undefined, g.bank)
   expect(booked()).toBe(0)
 })
 
@@ -221,5 +230,16 @@ test.each([
   save(645_000)
   const json = JSON.stringify(written(amount))
   execute(g.db, 'UPDATE vivov_closings SET actual_json = json_set(actual_json, ?, json(?))', [path, json])
-  expect(announced()).toBe(left)
+  expect(shown().difference).toBe(left)
+})
+
+test('a difference that an older version found beside the last day of April stays that', () => {
+  g.earn(120_000)
+  save(645_000, 'LAST_DAY')
+  execute(
+    g.db,
+    `UPDATE vivov_closings SET actual_json = json_remove(actual_json, '$.measured."${g.cash}".cause')`,
+  )
+  g.earn(30_000)
+  expect(shown()).toMatchObject({ answer: { cause: 'LAST_DAY' }, difference: -5000 })
 })

@@ -8,7 +8,7 @@ import { periodDateRange, periodLabel, previousPeriodKey } from '../../shared/pe
 import { type DifferenceEntry, differenceEntryId } from '../ledger/cash-book-entries'
 import { insertCashLink } from '../ledger/cash-links'
 import { fallbackFundId, generalFundId } from '../ledger/funds'
-import { goesOnFrom, measureCount } from './cash-counts'
+import { goesOnFrom } from './cash-counts'
 import {
   type ClosingWork,
   closingIsLocked,
@@ -21,22 +21,23 @@ import type { ClosingSnapshot } from './report/snapshot'
 
 /** What the count differs by, as the cash book will show it once the report is published. */
 export function closingDifferenceEntries(
-  context: ServiceContext,
-  report: ClosingSnapshot,
-  work: ClosingWork,
+  db: AppDatabase,
+  period: string,
+  { measured = {}, reason = '' }: ClosingWork,
 ): DifferenceEntry[] {
-  const { db } = context
-  const { period, to } = report
-  return measureCount(context, report, work, work.actual ?? {}).differences.map(({ id, diff }) => ({
-    kind: 'DIFF',
-    id: differenceEntryId(vivovClosingId(db, period), id),
-    date: to,
-    at: groupZoneNoonTimestamp(db, to),
-    amount: diff,
-    accountId: id,
-    diffFundId: fallbackFundId(db),
-    reason: work.reason ?? '',
-  }))
+  const { last } = periodDateRange(period)
+  return Object.entries(measured)
+    .filter(([, { amount, sum }]) => amount !== sum)
+    .map(([accountId, { amount, sum }]) => ({
+      kind: 'DIFF',
+      id: differenceEntryId(vivovClosingId(db, period), accountId),
+      date: last,
+      at: groupZoneNoonTimestamp(db, last),
+      amount: amount - sum,
+      accountId,
+      diffFundId: fallbackFundId(db),
+      reason,
+    }))
 }
 
 export function bookCountedDifferences(

@@ -11,14 +11,14 @@ import { communityShortName } from '../../group/group-name'
 import { listOfficersWithBlocks, officerPositionLabel } from '../../group/officers'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
-import type { CountedBalances } from '../../shared/cash-count'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import type { AuditAction } from '../../shared/labels/activity'
 import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
+import { totalOf } from '../../shared/numbers'
 import { trimToNull } from '../../shared/text'
-import { measureCount } from './cash-counts'
+import { type CashCount, measureCount } from './cash-counts'
 import { bookCountedDifferences, refuseBesideOtherReports } from './cash-differences'
 import {
   type ClosingWork,
@@ -40,12 +40,6 @@ import type { ClosingReview, ClosingSnapshot } from './report/snapshot'
  * stands for good.
  */
 
-export interface CashCount {
-  actual: CountedBalances
-  /** Why it differs from the books. */
-  reason: string
-}
-
 export function recordClosingActualCash(context: ServiceContext, period: string, count: CashCount): void {
   const { db, user } = context
   requireVivovManage(context)
@@ -54,9 +48,9 @@ export function recordClosingActualCash(context: ServiceContext, period: string,
   const { actual } = count
   if (Object.values(actual).some(amount => amount < 0)) throw newInvalidError('Saldo nyata tidak boleh minus')
   const report = reportOfTheBooks(context, period)
-  const { differences, measured } = measureCount(context, report, closing?.work, actual)
+  const measured = measureCount(context, report, closing?.work, count)
   // Too much on one account doesn't explain too little on another.
-  const diff = differences.reduce((sum, line) => sum + Math.abs(line.diff), 0)
+  const diff = totalOf(Object.values(measured).map(({ amount, sum }) => Math.abs(amount - sum)))
   const reason = count.reason.trim()
   if (diff !== 0 && reason.length < 3)
     throw newInvalidError('Ada selisih kas. Tulis alasannya, mis. uang kembalian kurang.')

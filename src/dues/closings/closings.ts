@@ -5,6 +5,7 @@ import type { NewRow, Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { isChair } from '../../group/rights'
+import type { DifferenceCause } from '../../shared/cash-count'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { type ClosingStatus, closingWords } from '../../shared/labels/closings'
@@ -45,12 +46,14 @@ export interface ClosingWork {
 /** Keeps the difference of a count while the books go on. */
 export interface MeasuredAmount {
   amount: number
-  /** The sum that the books named for it. */
+  /** What the books name for it: beside that, only the difference to be booked is left. */
   sum: number
   /** When it was counted. */
   at: string
   /** With what the account had begun by the books that named that sum. */
   beginning?: number
+  /** Why it differs from the books. */
+  cause?: DifferenceCause
 }
 
 export const closingIsChecked = ({ status }: VivovClosing): boolean => status === 'DIPERIKSA'

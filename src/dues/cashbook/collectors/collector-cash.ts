@@ -1,11 +1,16 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
-import { sumsInPocket, type TakenInShift, takenInShift } from '../../../cash/pockets'
-import { writeShiftClose } from '../../../cash/shift-close'
+import { cashInPocket, type TakenInShift, takenInShift } from '../../../cash/own-shift'
+import { handOverPart, writeShiftClose } from '../../../cash/shift-close'
 import { isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
-import { differenceOfCount } from '../../../shared/cash-count'
+import {
+  type BookedCash,
+  type DifferenceCause,
+  readCount,
+  requireDifference,
+} from '../../../shared/cash-count'
 import { AppError, newInvalidError } from '../../../shared/errors'
 
 /** The cash that an officer carries since the last handover. */
@@ -13,8 +18,8 @@ export interface CollectorCash {
   openedAt: string
   /** What he owes. */
   amountIdr: number
-  /** What the count may come to by the books: he may have small change of his own beside it. */
-  sums: readonly number[]
+  /** That, with small change of his own beside it. */
+  booked: BookedCash
   paymentCount: number
 }
 
@@ -26,16 +31,22 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
   return {
     openedAt: shifts[0].shift.opened_at,
     amountIdr: shifts.reduce((sum, { taken }) => sum + taken, 0),
-    sums: sumsInPocket(shifts),
+    booked: cashInPocket(shifts),
     paymentCount: shifts.reduce((sum, { shift }) => sum + countCashReceipts(db, shift.id), 0),
   }
 }
 
 /**
- * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books.
+ * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books, unless
+ * he keeps the rest for another time.
  * The count fills the later shifts first, so that a difference falls to the oldest, which is answered.
  */
-export function handOverCash(context: ServiceContext, countedCash: number, note = ''): Shift {
+export function handOverCash(
+  context: ServiceContext,
+  countedCash: number,
+  note = '',
+  cause?: DifferenceCause,
+): Shift {
   const { db, user } = context
   if (countedCash < 0) throw newInvalidError('Uang dihitung tidak boleh negatif')
   const { auditAction, handOverNote } = vivovCashModeConfig(db)
@@ -44,7 +55,9 @@ export function handOverCash(context: ServiceContext, countedCash: number, note 
     const shifts = shiftsInHand(db, user.id)
     const [oldest, ...later] = shifts
     if (!oldest) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada tunai yang dipegang')
-    const rest = { cash: countedCash, difference: differenceOfCount(countedCash, sumsInPocket(shifts)) }
+    const reading = readCount(cashInPocket(shifts), countedCash, cause)
+    const rest = { cash: countedCash, difference: requireDifference(reading, 'setoran') }
+    if (reading.answer?.cause === 'ELSEWHERE') return handOverPart(context, shifts, countedCash, note)
     for (const { shift, taken } of later) {
       const cash = Math.min(rest.cash, taken)
       const count = { cash, difference: cash - taken }

@@ -50,7 +50,7 @@ export function buildClosingSnapshot(
 ): ClosingSnapshot {
   requireClosable(context.db, period)
   const input = gatherClosingReportInputs(context, period)
-  const differences = closingDifferenceEntries(context, assembleClosingSnapshot(input), work)
+  const differences = closingDifferenceEntries(context.db, period, work)
   const report = assembleClosingSnapshot({ ...input, entries: [...input.entries, ...differences] })
   return { ...report, review, ids: [...input.readOpeningIds(), ...report.ids].sort() }
 }

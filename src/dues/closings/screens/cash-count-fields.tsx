@@ -1,14 +1,14 @@
 import SaveIcon from 'icon:save'
-import { Fragment } from 'react'
+import { CauseOfDifference } from '../../../cash/screens/difference-cause'
 import { SavingButton } from '../../../page/buttons/saving-button'
 import { useAction } from '../../../page/door'
 import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { differenceWords, measuredAccounts } from '../../../shared/cash-count'
+import { type DifferenceCause, differenceOf, differenceWords, readAccount } from '../../../shared/cash-count'
 import { formatRupiah } from '../../../shared/money'
-import type { CashCount } from '../closing-steps'
+import type { CashCount } from '../cash-counts'
 import { PublishButton } from './closing-actions'
 import type { Closing } from './closing-screen'
 
@@ -20,12 +20,20 @@ interface CashCountFieldsProps {
 
 /** What really lies on each account. The difference follows the typing without asking the books again. */
 export function CashCountFields({ closing, count, onChange }: CashCountFieldsProps) {
-  const { actual, reason } = count
+  const { actual, reason, causes = {} } = count
   const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan' })
-  const measured = measuredAccounts(closing.accountsToCount, actual)
+  const readings = closing.accountsToCount
+    .filter(({ id }) => actual[id] !== undefined)
+    .map(account => ({ account, ...readAccount(account, actual[account.id], causes[account.id]) }))
+  const differences = readings.map(differenceOf)
   function setAmount(id: string, amount: number | null) {
     const { [id]: _, ...others } = actual
-    onChange({ reason, actual: amount === null ? others : { ...others, [id]: amount } })
+    const { [id]: __, ...otherCauses } = causes
+    onChange({
+      reason,
+      causes: otherCauses,
+      actual: amount === null ? others : { ...others, [id]: amount },
+    })
   }
   return (
     <>
@@ -40,32 +48,27 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           testId={`close-actual-${id}`}
         />
       ))}
-      {measured.map(({ id, name, sum, diff }) => (
-        <Fragment key={id}>
-          <Note>
-            {name} menurut buku kas: {formatRupiah(sum)}
-          </Note>
-          {diff !== 0 && (
-            <Text tone="error" strong>
-              Selisih {name}: {differenceWords(diff)}
-            </Text>
-          )}
-        </Fragment>
+      {readings.map(({ account, ...reading }) => (
+        <Reading
+          key={account.id}
+          name={account.name}
+          reading={reading}
+          onChange={cause => onChange({ ...count, causes: { ...causes, [account.id]: cause } })}
+        />
       ))}
-      {measured.some(({ diff }) => diff !== 0) ? (
+      {differences.some(difference => difference) && (
         <TextField
           label="Alasan selisih"
           hint="mis. Uang kembalian kurang"
           value={reason}
-          onChange={reason => onChange({ actual, reason })}
+          onChange={reason => onChange({ ...count, reason })}
           testId="close-reason"
         />
-      ) : (
-        measured.length > 0 && (
-          <Text tone="success" strong>
-            Selisih Rp0
-          </Text>
-        )
+      )}
+      {differences.length > 0 && differences.every(difference => difference === 0) && (
+        <Text tone="success" strong>
+          Selisih Rp0
+        </Text>
       )}
       <SavingButton
         icon={<SaveIcon />}
@@ -76,6 +79,32 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
         Simpan saldo nyata
       </SavingButton>
       {closing.otherApprover && <PublishButton closing={closing} count={count} />}
+    </>
+  )
+}
+
+interface ReadingProps {
+  name: string
+  reading: ReturnType<typeof readAccount>
+  onChange: (cause: DifferenceCause) => void
+}
+
+/** What the books say to a count. */
+function Reading({ name, reading, onChange }: ReadingProps) {
+  const { sum, gap, options, day = 'hari ini' } = reading
+  const difference = differenceOf(reading)
+  return (
+    <>
+      <Note>
+        {name} menurut buku kas {day}: {formatRupiah(sum)}
+      </Note>
+      {options.length > 1 && <Text strong>Hitungan {differenceWords(gap)}</Text>}
+      <CauseOfDifference reading={reading} onChange={onChange} />
+      {difference !== undefined && difference !== 0 && (
+        <Text tone="error" strong>
+          Selisih {name}: {differenceWords(difference)}
+        </Text>
+      )}
     </>
   )
 }

@@ -11,7 +11,7 @@ import { MainAction } from '../../../page/frame/bottom-areas'
 import { Note } from '../../../page/layout/text'
 import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
-import type { CashCount } from '../closing-steps'
+import type { CashCount } from '../cash-counts'
 import type { Closing } from './closing-screen'
 import { settleOpening } from './missing-opening'
 

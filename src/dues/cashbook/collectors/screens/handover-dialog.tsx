@@ -1,12 +1,13 @@
 import { useState } from 'react'
+import { CauseOfDifference } from '../../../../cash/screens/difference-cause'
 import { DialogFrame } from '../../../../page/dialogs/dialog-frame'
 import { confirmDialog } from '../../../../page/dialogs/dialogs'
 import { useAction } from '../../../../page/door'
 import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { TextField } from '../../../../page/fields/text-field'
-import { Note, Text } from '../../../../page/layout/text'
+import { Text } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
-import { differenceOfCount, otherSumNote } from '../../../../shared/cash-count'
+import { type DifferenceCause, readCount } from '../../../../shared/cash-count'
 import { formatRupiah } from '../../../../shared/money'
 import type { CollectorCash } from '../collector-cash'
 
@@ -16,11 +17,12 @@ interface HandoverDialogProps {
 }
 
 /** Collector and treasurer count the cash together. */
-export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: HandoverDialogProps) {
+export function HandoverDialog({ cash: { amountIdr: recorded, booked }, close }: HandoverDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
-  const difference = counted === null ? 0 : differenceOfCount(counted, sums)
-  const otherSum = counted !== null && otherSumNote(counted, sums, recorded)
+  const [cause, setCause] = useState<DifferenceCause>()
+  const reading = counted === null ? undefined : readCount(booked, counted, cause)
+  const difference = reading?.gap ?? 0
   const handOver = useAction('cashbook', 'handOver', {
     done: 'Kas sudah disetor ke bendahara',
     then: () => close(),
@@ -29,7 +31,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
   async function confirmAndHandOver(amount: number) {
     const body = `${differenceText(difference)} dari yang tercatat. Selisihnya masuk ke buku kas dan tidak bisa dibatalkan.`
     if (difference <= recorded || (await confirmDialog(`Setor ${formatRupiah(amount)}?`, 'Setor', { body })))
-      await handOver(amount, note)
+      await handOver(amount, note, cause)
   }
   return (
     <DialogFrame
@@ -42,7 +44,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
       busy={handOver.busy}
       testId="handover-dialog"
     >
-      <Text>Tercatat di Kas saya {formatRupiah(recorded)}</Text>
+      <Text>Tercatat di Kas saya {formatRupiah(reading?.sum ?? recorded)}</Text>
       <CountedAmountField
         label="Uang yang dihitung"
         value={counted}
@@ -53,7 +55,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, sums }, close }: H
       <Text tone={difference === 0 ? undefined : 'error'} strong testId="handover-diff">
         {counted === null ? 'Hitung uang di tangan lalu tulis jumlahnya.' : differenceText(difference)}
       </Text>
-      {otherSum && <Note>{otherSum}</Note>}
+      {reading && <CauseOfDifference reading={reading} onChange={setCause} />}
       <TextField
         label="Catatan (boleh kosong)"
         value={note}

@@ -1,0 +1,25 @@
+import { RadioRows } from '../../page/fields/choice-rows'
+import { Stack } from '../../page/layout/stacks'
+import { Note, Text } from '../../page/layout/text'
+import type { CountReading, DifferenceCause } from '../../shared/cash-count'
+
+interface CauseOfDifferenceProps {
+  reading: CountReading
+  onChange: (cause: DifferenceCause) => void
+}
+
+/** Asks why a count differs from the books, where they can't know it. */
+export const CauseOfDifference = ({ reading: { options, answer }, onChange }: CauseOfDifferenceProps) =>
+  options.length > 1 && (
+    <Stack gap="small">
+      <Text>Pilih sebabnya:</Text>
+      <RadioRows
+        label="Sebab selisih"
+        options={options.map(({ cause, label }) => ({ value: cause, label }))}
+        value={answer?.cause ?? null}
+        onChange={onChange}
+        testId="difference-cause"
+      />
+      {options.map(({ cause, note }) => note && <Note key={cause}>{note}</Note>)}
+    </Stack>
+  )
