@@ -68,6 +68,7 @@ test('each way to pay has its account', () => {
 })
 
 test('cash brought to the bank is not missed again when the drawer is counted', () => {
+  execute(group.db, 'UPDATE cash_accounts SET opening_balance = 80_001 WHERE id = ?', [drawer])
   openShift(owner, 50_000)
   const transfer = (fromAccountId: string, toAccountId: string, amount: number) =>
     transferBetweenAccounts(owner, { fromAccountId, toAccountId, amount, note: ' ' })
@@ -76,7 +77,7 @@ test('cash brought to the bank is not missed again when the drawer is counted', 
   transfer(bank, drawer, 5_000)
   // More than the shift holds: this money came in on earlier days.
   transfer(drawer, bank, 25_001)
-  expect(closeOwnShift(owner, 25_000).cash_diff).toBe(0)
+  expect(closeOwnShift(owner, 30_000).cash_diff).toBe(0)
 
   const rows = queryAll<Record<string, unknown>>(
     group.db,

@@ -1,4 +1,4 @@
-import { type AppDatabase, insertRow, queryAll, queryOne, reviseRow } from '../core/database'
+import { type AppDatabase, insertRow, queryOne, reviseRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'

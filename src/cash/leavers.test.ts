@@ -86,7 +86,7 @@ test('what was missing when he handed his cash over is missing once, though the 
   const joko = a.as('PETUGAS', 'Joko')
   takeCash(joko, 100_000)
   await together(a, b)
-  handOverCash({ ...b.context, user: joko.user }, 90_000)
+  handOverCash({ ...b.context, user: joko.user }, 90_000, '', 'REAL')
   moveClock('2025-01-10T11:00')
   await change(a, joko)
   await together(a, b)

@@ -76,8 +76,8 @@ export function cashInPocket(shifts: readonly TakenInShift[]): BookedCash {
   const taken = totalOf(shifts.map(shift => shift.taken))
   const brought = shifts.map(shift => shift.brought)
   return {
-    sums: [taken],
-    alsoRight: [totalOf(brought), ...brought].map(own => taken + own),
+    sums: [0, totalOf(brought), ...brought].map(own => taken + own),
+    alsoRight: [],
     elsewhere: {
       label: 'Masih saya pegang',
       note: 'Sisanya tetap tercatat di Kas saya, dan disetor lain kali.',

@@ -1,5 +1,4 @@
 import { insertAuditLog } from '../core/audit-log'
-import { editionConfig } from '../core/config'
 import { inTransaction, updateRows } from '../core/database'
 import { actIds } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
@@ -9,7 +8,7 @@ import { type DifferenceCause, readCount, requireDifference } from '../shared/ca
 import { newInvalidError } from '../shared/errors'
 import type { AuditAction } from '../shared/labels/activity'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from './accounts'
-import { cashOfShift, type TakenInShift, takenInShift } from './own-shift'
+import { cashOfShift } from './own-shift'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
 
@@ -25,37 +24,9 @@ export function closeOwnShift(
   return inTransaction(context.db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka')
     const reading = readCount(cashOfShift(context, shift), countedCash, cause)
-    if (isCollectorUser(context) && reading.answer?.cause === 'ELSEWHERE')
-      return handOverPart(context, [takenInShift(context.db, shift)], countedCash, note)
     const count = { cash: countedCash, difference: requireDifference(reading, 'uang di laci') }
     return writeShiftClose(context, shift, { auditAction: 'CLOSE', count, noteLines: [note] })
   })
-}
-
-/**
- * A collector hands over some of what he carries. His shifts stay open with the rest; he has several where two phones each
- * opened one. Part of the caller's transaction.
- */
-export function handOverPart(
-  context: ServiceContext,
-  shifts: readonly TakenInShift[],
-  countedCash: number,
-  note: string,
-): Shift {
-  if (countedCash === 0) throw newInvalidError('Belum ada uang yang disetor')
-  const reason = [editionConfig.cash.handOverNote, note.trim()].filter(Boolean).join(': ')
-  let left = countedCash
-  for (const { shift, taken } of shifts) {
-    const amount = Math.min(left, taken)
-    if (amount <= 0) continue
-    const id = insertCashMovement(context, { shift_id: shift.id, type: 'OUT', amount, reason, at: nowIso() })
-    insertAuditLog(context.db, context.user.id, 'VIVOV_CASH_HANDOVER', 'cash_movements', {
-      entityId: id,
-      after: { amount, reason },
-    })
-    left -= amount
-  }
-  return shifts[0].shift
 }
 
 interface ShiftClose {

@@ -31,7 +31,7 @@ test('the report of a shift can be read on paper, with what was missing and what
   expect(running).not.toContain('Dihitung')
 
   moveClock('2025-03-05T21:30')
-  closeOwnShift(context, 120_000, 'kembalian untuk rumah C-12 kurang dihitung')
+  closeOwnShift(context, 120_000, 'kembalian untuk rumah C-12 kurang dihitung', 'REAL')
   expect(shiftRecapPaper(context, id).text).toBe(`       RT 05 Griya Melati
           REKAP SHIFT
 --------------------------------

@@ -53,7 +53,7 @@ test('a shift opened by hand is counted, and what is missing leaves the drawer',
   takeOut(20_000)
   expect(() => takeOut(125_001)).toThrow('Nominal kas keluar melebihi saldo kas di laci')
 
-  expect(closeOwnShift(owner, 120_000, ' kembalian salah ')).toMatchObject({
+  expect(closeOwnShift(owner, 120_000, ' kembalian salah ', 'REAL')).toMatchObject({
     status: 'CLOSED',
     expected_cash: 125_000,
     counted_cash: 120_000,

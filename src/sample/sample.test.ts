@@ -10,7 +10,7 @@ import { listVivovClosings } from '../dues/closings/closings'
 import { computeVivovBalances } from '../dues/ledger/balances'
 import { backupDatabase, readBackupFile } from '../maintenance/backup/backups'
 import { backup } from '../maintenance/backup/door'
-import { countedDifferences } from '../shared/cash-count'
+import { readAccount } from '../shared/cash-count'
 import { firstScreen } from '../shell/first-screen'
 import { MAIN_DATABASE } from '../shell/start-up'
 import { aGroup, moveClock } from '../testing/group'
@@ -45,8 +45,9 @@ describe('the sample group', () => {
     expect(loadCollectorsCash(context)).toMatchObject([{ amountIdr: 135_000 }])
     // Who types what the books hold today closes November without a difference.
     const { accountsToCount } = loadClosingPage(context, '2026-11').shown!
-    const balances = computeVivovBalances(env.db).accounts.map(({ id, balance }) => [id, balance])
-    expect(countedDifferences(accountsToCount, Object.fromEntries(balances))).toEqual([])
+    const balances = new Map(computeVivovBalances(env.db).accounts.map(({ id, balance }) => [id, balance]))
+    const gaps = accountsToCount.map(account => readAccount(account, balances.get(account.id)!).gap)
+    expect(gaps).toEqual([0, 0])
     expect(
       rows(`SELECT i.period, m.code, i.subtotal_idr - i.paid_idr FROM bill_invoices i
         JOIN vivov_members m ON m.schedule_id = i.schedule_id

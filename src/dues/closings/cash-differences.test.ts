@@ -164,6 +164,26 @@ test.each<[string, DifferenceCause, string, () => unknown]>([
   expect(booked()).toBe(0)
 })
 
+test('a count that held money of May is explained by what arrives of April, and stays so', () => {
+  g.earn(120_000)
+  save(800_000, 'REAL')
+  expect(shown().difference).toBe(30_000)
+  lateIncome()
+  g.earn(40_000)
+  expect(shown().difference).toBe(0)
+  sendClosingForReview(g.treasurer, APRIL, countOf(800_000))
+  requestClosingFix(g.chair, APRIL, 'Catatan kurang')
+  g.earn(50_000)
+  expect(shown().difference).toBe(0)
+})
+
+test('what a collector took in April and still carries is not missing in a count that was right', () => {
+  save(650_000)
+  on('2024-04-29', () => collect(50_000))
+  on('2024-05-06', () => g.earn(120_000))
+  expect(shown().difference).toBe(0)
+})
+
 test('a saved count goes by the beginning of the books that holds now', () => {
   const open = (amount: number) =>
     saveOpeningBalances(g.context, { [g.cash]: amount, [g.bank]: 0 }, { [g.general]: amount })

@@ -100,7 +100,8 @@ test('a period is closed when it is over, its expenses are approved, and the cha
 })
 
 test('the chair sees what was sent, may give it back, and checks no report of her own', () => {
-  sendClosingForReview(g.chair, APRIL, g.shortCount)
+  // The treasurer may have it in her pocket, and hasn't.
+  sendClosingForReview(g.chair, APRIL, { ...g.shortCount, causes: { [g.cash]: 'REAL' } })
   moveClock('2024-04-20')
   g.earn(1000)
   moveClock('2024-05-03')

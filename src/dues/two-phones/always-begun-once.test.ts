@@ -34,7 +34,9 @@ test.each([6, 11, 28, 41, 52, 65, 72, 98])(
     function countOf(phone: ServiceContext) {
       const known = "SELECT total(amount) AS sum FROM account_transactions WHERE ref_type = 'sale'"
       const { sum } = queryOne<{ sum: number }>(phone.db, known)!
-      return { actual: { [placesOf(phone)[0]]: HELD + sum }, reason: 'dihitung' }
+      const [account] = placesOf(phone)
+      const causes = { [account]: 'REAL' } as const
+      return { actual: { [account]: HELD + sum }, reason: 'dihitung', causes }
     }
     const type = (amount: number) => (phone: ServiceContext) => {
       const [account, fund] = placesOf(phone)

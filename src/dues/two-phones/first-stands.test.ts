@@ -84,8 +84,8 @@ test.each<[string, Act, Act]>([
   ],
   [
     'find other sums in a shift',
-    phone => closeOwnShift(phone, 95_000),
-    phone => closeOwnShift(phone, 90_000),
+    phone => closeOwnShift(phone, 95_000, '', 'REAL'),
+    phone => closeOwnShift(phone, 90_000, '', 'REAL'),
   ],
   [
     'approve and reject a relief',
@@ -134,7 +134,7 @@ test.each([
   moveClock('2025-02-14T10:00')
   const told = [cashInHand(joko)?.paymentCount, loadCollectorsCash(a.context)[0].warning]
 
-  handOverCash(joko, counted)
+  handOverCash(joko, counted, '', 'REAL')
   await together(a, b)
   expect(computeVivovBalances(b.db).total - before).toBe(counted)
   expect(told).toEqual([2, 'Joko belum setor tunai Rp100.000 selama 4 hari.'])

@@ -125,7 +125,7 @@ test.each<[string, Act]>([
       publishClosing(phone, '2025-01', { count: { actual: { [account]: 125_000 }, reason: 'hilang' } })
     },
   ],
-  ['count the same cash', phone => handOverCash(phone, 5000)],
+  ['count the same cash', phone => handOverCash(phone, 5000, '', 'REAL')],
   [
     'enter the same opening balances',
     phone => {

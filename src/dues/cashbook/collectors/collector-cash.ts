@@ -1,9 +1,11 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
 import { cashInPocket, type TakenInShift, takenInShift } from '../../../cash/own-shift'
-import { handOverPart, writeShiftClose } from '../../../cash/shift-close'
-import { isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
+import { writeShiftClose } from '../../../cash/shift-close'
+import { insertCashMovement, isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
+import { insertAuditLog } from '../../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { nowIso } from '../../../core/time'
 import { inTheseBooks } from '../../../group/group-kind'
 import {
   type BookedCash,
@@ -12,6 +14,7 @@ import {
   requireDifference,
 } from '../../../shared/cash-count'
 import { AppError, newInvalidError } from '../../../shared/errors'
+import { totalOf } from '../../../shared/numbers'
 
 /** The cash that an officer carries since the last handover. */
 export interface CollectorCash {
@@ -30,15 +33,15 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
   if (shifts.length === 0) return undefined
   return {
     openedAt: shifts[0].shift.opened_at,
-    amountIdr: shifts.reduce((sum, { taken }) => sum + taken, 0),
+    amountIdr: totalOf(shifts.map(({ taken }) => taken)),
     booked: cashInPocket(shifts),
-    paymentCount: shifts.reduce((sum, { shift }) => sum + countCashReceipts(db, shift.id), 0),
+    paymentCount: totalOf(shifts.map(({ shift }) => countCashReceipts(db, shift.id))),
   }
 }
 
 /**
- * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books, unless
- * he keeps the rest for another time.
+ * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books. Of what
+ * he still carries he owes the rest.
  * The count fills the later shifts first, so that a difference falls to the oldest, which is answered.
  */
 export function handOverCash(
@@ -57,7 +60,11 @@ export function handOverCash(
     if (!oldest) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada tunai yang dipegang')
     const reading = readCount(cashInPocket(shifts), countedCash, cause)
     const rest = { cash: countedCash, difference: requireDifference(reading, 'setoran') }
-    if (reading.answer?.cause === 'ELSEWHERE') return handOverPart(context, shifts, countedCash, note)
+    const owed = totalOf(shifts.map(({ taken }) => taken))
+    if (reading.answer?.cause === 'ELSEWHERE' && countedCash < owed) {
+      handOverPart(context, shifts, countedCash, [handOverNote, note.trim()].filter(Boolean).join(': '))
+      return oldest.shift
+    }
     for (const { shift, taken } of later) {
       const cash = Math.min(rest.cash, taken)
       const count = { cash, difference: cash - taken }
@@ -67,6 +74,26 @@ export function handOverCash(
     }
     return writeShiftClose(context, oldest.shift, { ...close, count: rest })
   })
+}
+
+/** Takes what he gives out of his shifts, which stay open with the rest. */
+function handOverPart(
+  context: ServiceContext,
+  shifts: readonly TakenInShift[],
+  countedCash: number,
+  reason: string,
+): void {
+  if (countedCash === 0) throw newInvalidError('Belum ada uang yang disetor')
+  let left = countedCash
+  for (const { shift, taken } of shifts) {
+    const amount = Math.min(left, taken)
+    if (amount <= 0) continue
+    const movement = { shift_id: shift.id, type: 'OUT', amount, reason, at: nowIso() } as const
+    const entityId = insertCashMovement(context, movement)
+    const after = { amount, reason }
+    insertAuditLog(context.db, context.user.id, 'VIVOV_CASH_HANDOVER', 'cash_movements', { entityId, after })
+    left -= amount
+  }
 }
 
 /**

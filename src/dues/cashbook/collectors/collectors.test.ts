@@ -8,6 +8,7 @@ import type { ServiceContext } from '../../../core/service-context'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { computeVivovBalances } from '../../ledger/balances'
 import { loadCollectorsCash } from './cash-holders'
 import { cashInHand, handOverCash } from './collector-cash'
 import { listCollectors, setCollectorBlocks } from './collectors'
@@ -60,7 +61,7 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
 test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {
   takeCash(joko, 150_000)
   expect(() => handOverCash(joko, -1)).toThrow('Uang dihitung tidak boleh negatif')
-  expect(handOverCash(joko, 140_000, ' ditukar receh ')).toMatchObject({
+  expect(handOverCash(joko, 140_000, ' ditukar receh ', 'REAL')).toMatchObject({
     expected_cash: 150_000,
     cash_diff: -10_000,
     note: 'Dibuka otomatis\nSetor ke bendahara\nditukar receh',
@@ -73,6 +74,17 @@ test('cash that is handed over leaves the collector, and what is missing goes in
   expect(differences).toEqual([{ direction: 'OUT', amount: 10_000, note }])
   expect(cashInHand(joko)).toBeUndefined()
   expect(() => handOverCash(joko, 0)).toThrow('Tidak ada tunai yang dipegang')
+})
+
+test('a collector hands over in two parts, and only what is missing in the end is lost', () => {
+  takeCash(joko, 150_000)
+  expect(() => handOverCash(joko, 100_000)).toThrow('Pilih dulu sebab selisih setoran')
+  expect(() => handOverCash(joko, 0, '', 'ELSEWHERE')).toThrow('Belum ada uang yang disetor')
+  handOverCash(joko, 100_000, 'sisanya besok', 'ELSEWHERE')
+  expect(cashInHand(joko)).toMatchObject({ amountIdr: 50_000 })
+  takeCash(joko, 20_000)
+  expect(handOverCash(joko, 65_000, '', 'REAL')).toMatchObject({ status: 'CLOSED', cash_diff: -5000 })
+  expect(computeVivovBalances(group.db).total).toBe(165_000)
 })
 
 test('the treasurer sees who holds cash, and is warned after three days', () => {
