@@ -312,16 +312,19 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     },
     closeMonth() {
       const period = addMonthsToKey('2025-01', published.length)
+      if (period >= month) throw newInvalidError('Belum selesai')
       for (const { id } of listExpensesAwaitingApproval(db))
         approveExpenseLater(treasurer, id, { username: 'sari', pin: PIN })
       const id = oneOf(accounts)
-      // So little that no other sum lies nearer.
-      const lost = oneOf([0, 7, -3])
+      // Also just what somebody has taken in.
+      const lost = oneOf([0, 0, -7, real.owner, real.collector])
       const place = id === box ? 'treasurer' : 'bank'
       give(place, lost, () => {
-        const inTheBox = oneOf([real.treasurer, real.owner + real.treasurer])
+        // What the owner carries is counted too, as soon as more than that is missing.
+        const inTheBox = real.treasurer + (lost === 0 ? oneOf([0, real.owner]) : real.owner)
         const counted = (id === box ? inTheBox : real.bank) - lost
-        const count = { actual: { [id]: counted }, reason: 'uang kembalian' }
+        const causes = { [id]: lost === 0 ? 'ELSEWHERE' : 'REAL' } as const
+        const count = { actual: { [id]: counted }, reason: 'uang kembalian', causes }
         publishClosing(treasurer, period, { count, skipReason: 'Ketua pergi' })
       })
       const report = loadClosingReport(treasurer, period)
@@ -329,11 +332,22 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       expect(report.closing.total).toBe(computeVivovBalances(db, report.to).total)
       published.push(report)
     },
+    handOverPart() {
+      const amount = upTo(50_000)
+      give('collector', amount + 1, () => {
+        handOverCash(collector, amount, '', 'ELSEWHERE')
+        return amount
+      })
+      real.treasurer += amount
+    },
     /** What the collector brought himself he hands over and gets back, or keeps. */
     handOver() {
-      const lost = oneOf([0, 0, 1000, -500])
+      const lost = oneOf([0, 0, 1000])
       const brought = findOpenStaffShift(collector)?.opening_cash ?? 0
-      give('collector', lost, () => handOverCash(collector, real.collector - lost + oneOf([0, brought])))
+      const ownToo = lost === 0 ? oneOf([0, brought]) : 0
+      give('collector', lost, () => {
+        handOverCash(collector, real.collector - lost + ownToo, '', 'REAL')
+      })
       real.treasurer += real.collector
       real.collector = 0
       if (random() < 0.5) openShift(collector, 300_000)
@@ -363,7 +377,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     },
     countShift() {
       const name = oneOf(['owner', 'treasurer'] as const)
-      closeOwnShift(officers[name], real[name])
+      closeOwnShift(officers[name], real[name], '', 'ELSEWHERE')
       if (random() < 0.5) openShift(officers[name], real[name])
       else if (name === 'owner') putIntoTheBox(real.owner)
     },
