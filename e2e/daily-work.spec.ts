@@ -118,7 +118,12 @@ test('a collector sees only the own block, takes cash there and hands it over', 
   await page.getByTestId('handover-counted').fill('850000')
   await page.getByTestId('handover-ok').click()
   await page.getByRole('dialog', { name: 'Setor Rp850.000?' }).getByRole('button', { name: 'Batal' }).click()
-  await page.getByTestId('handover-counted').fill('85000')
+  await page.getByTestId('handover-counted').fill('50000')
+  await page.getByTestId('difference-cause-ELSEWHERE').click()
+  await page.getByTestId('handover-ok').click()
+  await expect(page.getByTestId('my-cash-amount')).toContainText('Rp35.000')
+  await page.getByTestId('my-cash-handover').click()
+  await page.getByTestId('handover-counted').fill('35000')
   await page.getByTestId('handover-ok').click()
   await expect(page.getByTestId('my-cash-amount')).toContainText('Rp0')
 

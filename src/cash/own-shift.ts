@@ -30,7 +30,6 @@ export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
   const drawer = findLocationDrawer(db, shift.location_id)
   return {
     sums: drawer ? [expected, cashInBox(db, drawer, shift.location_id)] : [expected],
-    alsoRight: [],
     elsewhere: {
       label: 'Ada di tempat lain',
       note: 'Bila hanya sebagian ada di tempat lain, tambahkan bagian itu ke hitungan.',
@@ -77,10 +76,9 @@ export function cashInPocket(shifts: readonly TakenInShift[]): BookedCash {
   const brought = shifts.map(shift => shift.brought)
   return {
     sums: [0, totalOf(brought), ...brought].map(own => taken + own),
-    alsoRight: [],
     elsewhere: {
       label: 'Masih saya pegang',
-      note: 'Sisanya tetap tercatat di Kas saya, dan disetor lain kali.',
+      note: 'Yang masih dipegang tetap tercatat di Kas saya, dan disetor lain kali.',
     },
   }
 }

@@ -9,13 +9,13 @@ export type DifferenceCause = 'ELSEWHERE' | 'RECORDED' | 'LAST_DAY' | 'REAL'
 
 /** What the books know of the cash in one place. */
 export interface BookedCash {
-  /** What should lie there. A count goes by the next larger one, and more than all of them by the largest. */
+  /** What should lie there. A count goes by the next larger sum, and more than all of them by the largest. */
   sums: readonly number[]
-  /** Other sums that a count may come to. */
-  alsoRight: readonly number[]
-  /** Where missing cash may be that isn't lost, and a word to whoever finds only a part of it there. */
+  /** Another sum that a count may come to. */
+  alsoRight?: number
+  /** Where missing cash may be that isn't lost, and a word to whoever has only a part of it there. */
   elsewhere?: { label: string; note: string }
-  /** Whether the difference may have been recorded since the count. */
+  /** Something was recorded since the count that may explain it. */
   recordedSince?: boolean
   /** What lay there on the last day of the period that is closed, unless that is the same. */
   lastDay?: BookedCash & { day: string }
@@ -34,45 +34,44 @@ export interface CountReading {
   sum: number
   /** What was counted beside that: below 0 where cash is missing. */
   gap: number
-  /** What may explain the gap. Only whoever counts knows, so where there are several, one is to be chosen. */
+  /** What may explain the gap. */
   options: readonly CauseOption[]
-  /** None until it is chosen. */
-  answer?: CauseOption
+  cause?: DifferenceCause
+  /** What is to be booked; unknown until whoever counted has chosen one of several causes. */
+  difference?: number
 }
 
 /**
  * How every count of cash is read. The books can't know who carries what: a count that equals a sum of theirs is right,
- * and any other has a cause that they ask for. Services decide by it, and screens show it.
+ * and any other has a cause that is asked for. Services decide by it, and screens show it.
  */
-export function readCount(
-  { sums, alsoRight, elsewhere, recordedSince, lastDay }: BookedCash,
-  counted: number,
-  chosen?: DifferenceCause,
-): CountReading {
+export function readCount(booked: BookedCash, counted: number, chosen?: DifferenceCause): CountReading {
+  const { sums, alsoRight, elsewhere, recordedSince, lastDay } = booked
   const larger = sums.filter(sum => sum >= counted)
-  const sum = alsoRight.includes(counted)
-    ? counted
-    : larger.length > 0
-      ? Math.min(...larger)
-      : Math.max(...sums)
+  const nearest = larger.length > 0 ? Math.min(...larger) : Math.max(...sums)
+  const sum = counted === alsoRight ? counted : nearest
   const gap = counted - sum
-  if (gap === 0) return { sum, gap, options: [] }
-  const options: CauseOption[] = []
-  if (elsewhere && gap < 0) options.push({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
-  if (recordedSince) options.push({ cause: 'RECORDED', label: 'Sudah dicatat', difference: 0 })
-  if (lastDay)
-    options.push({
-      cause: 'LAST_DAY',
-      label: `Dihitung ${lastDay.day}`,
-      difference: readCount(lastDay, counted).gap,
-    })
-  options.push({ cause: 'REAL', label: gap < 0 ? 'Memang kurang' : 'Memang lebih', difference: gap })
+  if (gap === 0) return { sum, gap, options: [], difference: 0 }
+
+  const options: CauseOption[] = [{ cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]
+  if (lastDay) {
+    const { gap: difference } = readCount(lastDay, counted)
+    options.unshift({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
+  }
+  if (recordedSince) options.unshift({ cause: 'RECORDED', label: 'Sudah dicatat', difference: 0 })
+  if (elsewhere && gap < 0) options.unshift({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
   const answer =
     options.length === 1
       ? options[0]
       : (options.find(({ cause }) => cause === chosen) ??
         options.find(({ cause, difference }) => cause === 'LAST_DAY' && difference === 0))
-  return { sum, gap, options, answer }
+  return { sum, gap, options, cause: answer?.cause, difference: answer?.difference }
+}
+
+/** For services, which save no count without its cause. `place` is what was counted. */
+export function requireDifference({ difference }: CountReading, place: string): number {
+  if (difference === undefined) throw newInvalidError(`Pilih dulu sebab selisih ${place}`)
+  return difference
 }
 
 /** An account whose period is closed. */
@@ -80,31 +79,21 @@ export interface AccountToCount {
   id: string
   name: string
   booked: BookedCash
-  /** An amount that was counted earlier, with what the books know of its time. */
-  saved?: { amount: number; at: string; day: string; booked: BookedCash; cause?: DifferenceCause }
+  /** An amount that was counted earlier, with what the books know of that time. */
+  saved?: { amount: number; at: string; booked: BookedCash; cause?: DifferenceCause }
 }
 
-/** `at` and `day` tell when it was counted, if that was earlier. */
+/** `at` tells when it was counted, if that was earlier. */
 export function readAccount(
   { booked, saved }: AccountToCount,
   counted: number,
   chosen?: DifferenceCause,
-): CountReading & { at?: string; day?: string } {
+): CountReading & { at?: string } {
   if (counted !== saved?.amount) return readCount(booked, counted, chosen)
-  return { ...readCount(saved.booked, counted, chosen ?? saved.cause), at: saved.at, day: saved.day }
+  return { ...readCount(saved.booked, counted, chosen ?? saved.cause), at: saved.at }
 }
 
-/** What a count leaves to be booked; none while its cause is still to be chosen. */
-export const differenceOf = ({ gap, answer }: CountReading): number | undefined =>
-  gap === 0 ? 0 : answer?.difference
-
-/** For services, which save no count without its cause. `place` is what was counted. */
-export function requireDifference(reading: CountReading, place: string): number {
-  const difference = differenceOf(reading)
-  if (difference === undefined) throw newInvalidError(`Pilih dulu sebab selisih ${place}`)
-  return difference
-}
+const gapWord = (gap: number) => (gap < 0 ? 'kurang' : 'lebih')
 
 /** "kurang Rp5.000" */
-export const differenceWords = (diff: number): string =>
-  `${diff < 0 ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(diff))}`
+export const differenceWords = (diff: number): string => `${gapWord(diff)} ${formatRupiah(Math.abs(diff))}`

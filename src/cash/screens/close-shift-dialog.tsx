@@ -22,6 +22,11 @@ export function CloseShiftDialog({ expectedCash, booked, close }: CloseShiftDial
   const [cause, setCause] = useState<DifferenceCause>()
   const [note, setNote] = useState('')
   const closeShift = useAction('cash', 'closeShift', { then: close })
+  /** Another amount may lack something else. */
+  function count(amount: number | null) {
+    setCounted(amount)
+    setCause(undefined)
+  }
   const reading = counted === null ? undefined : readCount(booked, counted, cause)
   return (
     <DialogFrame
@@ -37,7 +42,7 @@ export function CloseShiftDialog({ expectedCash, booked, close }: CloseShiftDial
       <CountedAmountField
         label="Uang dihitung"
         value={counted}
-        onChange={setCounted}
+        onChange={count}
         autoFocus
         testId="shift-counted"
       />

@@ -9,17 +9,17 @@ interface CauseOfDifferenceProps {
 }
 
 /** Asks why a count differs from the books, where they can't know it. */
-export const CauseOfDifference = ({ reading: { options, answer }, onChange }: CauseOfDifferenceProps) =>
+export const CauseOfDifference = ({ reading: { options, cause }, onChange }: CauseOfDifferenceProps) =>
   options.length > 1 && (
     <Stack gap="small">
       <Text>Pilih sebabnya:</Text>
       <RadioRows
         label="Sebab selisih"
-        options={options.map(({ cause, label }) => ({ value: cause, label }))}
-        value={answer?.cause ?? null}
+        options={options.map(({ cause: value, label }) => ({ value, label }))}
+        value={cause ?? null}
         onChange={onChange}
         testId="difference-cause"
       />
-      {options.map(({ cause, note }) => note && <Note key={cause}>{note}</Note>)}
+      {options.map(({ label, note }) => note && <Note key={label}>{note}</Note>)}
     </Stack>
   )

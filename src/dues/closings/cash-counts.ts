@@ -4,7 +4,7 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { localDateOf, startOfDay } from '../../group/days'
+import { startOfDay } from '../../group/days'
 import {
   type AccountToCount,
   type BookedCash,
@@ -19,13 +19,12 @@ import { computeVivovBalances } from '../ledger/balances'
 import type { ClosingWork, MeasuredAmount } from './closings'
 import type { BalanceBlock, ClosingSnapshot } from './report/snapshot'
 
-/** Who counts, what was counted, and why it differs. */
 export interface CashCount {
   actual: CountedBalances
   /** Why it differs from the books, in words. */
   reason: string
   /** The same by account, where more than one cause is possible. */
-  causes?: Readonly<Record<string, DifferenceCause>>
+  causes?: Readonly<Record<string, DifferenceCause | undefined>>
 }
 
 /** The accounts to be counted, with what the books know of each. `report` is without what was counted. */
@@ -44,22 +43,22 @@ export function accountsToCount(
       id,
       name,
       booked,
-      saved: isOfToday ? undefined : savedCount(db, id, count, bookedCash(id, count.at)),
+      saved: isOfToday ? undefined : savedCount(db, id, count, bookedCash(id, count)),
     }
   })
 }
 
-/** Tells what should lie on an account now, or before an instant. */
+/** Tells what should lie on an account now, or when it was counted. */
 function readBooks(
   context: ServiceContext,
   { from, to, closing }: ClosingSnapshot,
-): (accountId: string, before?: string) => BookedCash {
+): (accountId: string, count?: Partial<MeasuredAmount>) => BookedCash {
   const { db } = context
   const locationId = requireStoreLocationId(db)
   const drawer = findLocationDrawer(db, locationId)?.id
   const others = othersWithCash(context, locationId, startOfDay(db, from))
   const elsewhere = {
-    label: `Masih dipegang ${others.join(' atau ')}`,
+    label: `Masih dipegang ${others.join(' atau ') || 'pengurus lain'}`,
     note: 'Bila hanya sebagian yang masih dipegang, tambahkan bagian itu ke hitungan.',
   }
   const end = startOfDay(db, addDaysToKey(to, 1))
@@ -68,14 +67,15 @@ function readBooks(
   /** The collectors' cash may lie beside the box. */
   const cashOf = (id: string, balance: number, before?: string): BookedCash =>
     id === drawer
-      ? { sums: [balance - cashWithCollectors(db, locationId, before)], alsoRight: [balance] }
-      : { sums: [balance], alsoRight: [] }
-  return (id, before) => {
-    const cash = cashOf(id, accountBalance(db, id, before), before)
+      ? { sums: [balance - cashWithCollectors(db, locationId, before)], alsoRight: balance }
+      : { sums: [balance] }
+  return (id, { at, cause } = {}) => {
+    const cash = cashOf(id, accountBalance(db, id, at), at)
     const lastDay = cashOf(id, balanceAtEnd(closing, id), end)
     return {
       ...cash,
-      elsewhere: id === drawer && others.length > 0 ? elsewhere : undefined,
+      // Whoever holds it may look at the count too.
+      elsewhere: id === drawer && (others.length > 0 || cause === 'ELSEWHERE') ? elsewhere : undefined,
       lastDay: cash.sums[0] === lastDay.sums[0] ? undefined : { ...lastDay, day },
     }
   }
@@ -98,7 +98,6 @@ function savedCount(
   return {
     amount,
     at,
-    day: formatDayMonthShort(localDateOf(db, at), false),
     booked: { ...booked, recordedSince },
     cause: (answers.find(answer => answer.cause === cause) ?? answers[0])?.cause,
   }
@@ -135,8 +134,8 @@ export function measureCount(
       const amount = actual[id]
       const reading = readAccount(account, amount, causes[id])
       const sum = amount - requireDifference(reading, name)
-      const { answer, at = now } = reading
-      return [id, { amount, sum, at, beginning: beginningOf(context.db, id), cause: answer?.cause }]
+      const { at = now, cause } = reading
+      return [id, { amount, sum, at, beginning: beginningOf(context.db, id), cause }]
     }),
   )
 }

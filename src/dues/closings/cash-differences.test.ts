@@ -4,7 +4,8 @@ import { recordCashMovement } from '../../cash/shift-cash'
 import { closeOwnShift } from '../../cash/shift-close'
 import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
-import { type DifferenceCause, differenceOf, readAccount } from '../../shared/cash-count'
+import { type DifferenceCause, readAccount } from '../../shared/cash-count'
+import { addMonthsToKey } from '../../shared/periods'
 import { aTable } from '../../testing/files'
 import { moveClock } from '../../testing/group'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
@@ -60,7 +61,7 @@ function shown() {
   const { accountsToCount, count } = loadClosingPage(g.treasurer, APRIL).shown!
   const account = accountsToCount.find(({ id }) => id === g.cash)!
   const reading = readAccount(account, count.actual[g.cash])
-  return { ...reading, asked: reading.options.map(({ label }) => label), difference: differenceOf(reading) }
+  return { ...reading, asked: reading.options.map(({ label }) => label) }
 }
 
 const booked = () =>
@@ -118,11 +119,24 @@ test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
   save(counted, cause)
   expect(shown()).toMatchObject({
     asked: [...others, expect.stringMatching(/^Memang (kurang|lebih)$/)],
-    answer: { cause },
+    cause,
     difference,
   })
   publish(counted)
   expect(booked()).toBe(difference)
+})
+
+test.each([3, 6, 12])('two officers take cash for %i months: the page names just what is missing', months => {
+  const lastMonth = addMonthsToKey(APRIL, months)
+  for (let month = addMonthsToKey(APRIL, 1); month <= lastMonth; month = addMonthsToKey(month, 1))
+    for (const day of ['03', '10', '24']) on(`${month}-${day}`, () => [ownerTakes(100_000), g.earn(100_000)])
+  moveClock(`${addMonthsToKey(lastMonth, 1)}-02`)
+  g.earn(100_000)
+  const { accountsToCount } = loadClosingPage(g.treasurer, lastMonth).shown!
+  const box = accountsToCount.find(({ id }) => id === g.cash)!
+  const held = 750_000 + months * 600_000
+  const missing = Array.from({ length: 14 }, (_, index) => (index + 1) * 100_000)
+  expect(missing.map(amount => -readAccount(box, held - amount).gap)).toEqual(missing)
 })
 
 const lateIncome = (day = '2024-04-28') => [moveClock(day), g.earn(30_000), moveClock('2024-05-06')]
@@ -161,6 +175,16 @@ test.each<[string, DifferenceCause, string, () => unknown]>([
   expect(shown()).toMatchObject({ asked: expect.arrayContaining([label]), difference: undefined })
   expect(() => publish(625_000)).toThrow('Pilih dulu sebab')
   publish(625_000, cause)
+  expect(booked()).toBe(0)
+})
+
+test('what the treasurer says the owner holds is not lost when the owner publishes the report', () => {
+  ownerTakes(80_000)
+  save(650_000, 'ELSEWHERE')
+  execute(g.db, "UPDATE shifts SET status = 'CLOSED', closed_at = '2024-03' WHERE user_id = ?", [
+    g.treasurer.user.id,
+  ])
+  publishClosing(g.context, APRIL, { count: countOf(650_000), ...skipping })
   expect(booked()).toBe(0)
 })
 
@@ -261,5 +285,5 @@ test('a difference that an older version found beside the last day of April stay
     `UPDATE vivov_closings SET actual_json = json_remove(actual_json, '$.measured."${g.cash}".cause')`,
   )
   g.earn(30_000)
-  expect(shown()).toMatchObject({ answer: { cause: 'LAST_DAY' }, difference: -5000 })
+  expect(shown()).toMatchObject({ cause: 'LAST_DAY', difference: -5000 })
 })

@@ -61,7 +61,7 @@ export function handOverCash(
     const reading = readCount(cashInPocket(shifts), countedCash, cause)
     const rest = { cash: countedCash, difference: requireDifference(reading, 'setoran') }
     const owed = totalOf(shifts.map(({ taken }) => taken))
-    if (reading.answer?.cause === 'ELSEWHERE' && countedCash < owed) {
+    if (reading.cause === 'ELSEWHERE' && countedCash < owed) {
       handOverPart(context, shifts, countedCash, [handOverNote, note.trim()].filter(Boolean).join(': '))
       return oldest.shift
     }

@@ -6,7 +6,8 @@ import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { type DifferenceCause, differenceOf, differenceWords, readAccount } from '../../../shared/cash-count'
+import { type DifferenceCause, differenceWords, readAccount } from '../../../shared/cash-count'
+import { formatShortIndonesianDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import type { CashCount } from '../cash-counts'
 import { PublishButton } from './closing-actions'
@@ -25,14 +26,12 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
   const readings = closing.accountsToCount
     .filter(({ id }) => actual[id] !== undefined)
     .map(account => ({ account, ...readAccount(account, actual[account.id], causes[account.id]) }))
-  const differences = readings.map(differenceOf)
   function setAmount(id: string, amount: number | null) {
     const { [id]: _, ...others } = actual
-    const { [id]: __, ...otherCauses } = causes
     onChange({
       reason,
-      causes: otherCauses,
       actual: amount === null ? others : { ...others, [id]: amount },
+      causes: { ...causes, [id]: undefined },
     })
   }
   return (
@@ -56,7 +55,7 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           onChange={cause => onChange({ ...count, causes: { ...causes, [account.id]: cause } })}
         />
       ))}
-      {differences.some(difference => difference) && (
+      {readings.some(({ difference }) => difference) && (
         <TextField
           label="Alasan selisih"
           hint="mis. Uang kembalian kurang"
@@ -65,7 +64,7 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           testId="close-reason"
         />
       )}
-      {differences.length > 0 && differences.every(difference => difference === 0) && (
+      {readings.length > 0 && readings.every(({ difference }) => difference === 0) && (
         <Text tone="success" strong>
           Selisih Rp0
         </Text>
@@ -91,16 +90,15 @@ interface ReadingProps {
 
 /** What the books say to a count. */
 function Reading({ name, reading, onChange }: ReadingProps) {
-  const { sum, gap, options, day = 'hari ini' } = reading
-  const difference = differenceOf(reading)
+  const { sum, gap, options, difference = 0, at } = reading
   return (
     <>
       <Note>
-        {name} menurut buku kas {day}: {formatRupiah(sum)}
+        {name} menurut buku kas {at ? formatShortIndonesianDate(at) : 'hari ini'}: {formatRupiah(sum)}
       </Note>
-      {options.length > 1 && <Text strong>Hitungan {differenceWords(gap)}</Text>}
+      {options.length > 1 && <Text strong>Uangnya {differenceWords(gap)}</Text>}
       <CauseOfDifference reading={reading} onChange={onChange} />
-      {difference !== undefined && difference !== 0 && (
+      {difference !== 0 && (
         <Text tone="error" strong>
           Selisih {name}: {differenceWords(difference)}
         </Text>

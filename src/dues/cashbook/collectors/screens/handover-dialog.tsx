@@ -21,6 +21,11 @@ export function HandoverDialog({ cash: { amountIdr: recorded, booked }, close }:
   const [counted, setCounted] = useState<number | null>(null)
   const [note, setNote] = useState('')
   const [cause, setCause] = useState<DifferenceCause>()
+  /** Another amount may lack something else. */
+  function count(amount: number | null) {
+    setCounted(amount)
+    setCause(undefined)
+  }
   const reading = counted === null ? undefined : readCount(booked, counted, cause)
   const difference = reading?.gap ?? 0
   const handOver = useAction('cashbook', 'handOver', {
@@ -48,7 +53,7 @@ export function HandoverDialog({ cash: { amountIdr: recorded, booked }, close }:
       <CountedAmountField
         label="Uang yang dihitung"
         value={counted}
-        onChange={setCounted}
+        onChange={count}
         autoFocus
         testId="handover-counted"
       />
