@@ -40,8 +40,8 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
 }
 
 /**
- * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books. Of what
- * he still carries he owes the rest.
+ * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books. What he
+ * still carries stays in his shift.
  * The count fills the later shifts first, so that a difference falls to the oldest, which is answered.
  */
 export function handOverCash(
