@@ -9,6 +9,7 @@ import { nowIso } from '../core/time'
 import { newInvalidError, newNotFoundError } from '../shared/errors'
 import { trimToNull } from '../shared/text'
 import { ensureLocationDrawerAccount, insertAccountTransaction, requireActiveCashAccount } from './accounts'
+import { takeBackCausedDifference } from './caused-differences'
 import { voidCommissionPayoutsOfExpense } from './commission-payouts'
 import { takeCashFromShift } from './shift-cash'
 import { insertCashMovement } from './shifts'
@@ -141,4 +142,5 @@ function returnMoney(context: ServiceContext, expense: Expense, reason: string, 
       at,
     })
   }
+  takeBackCausedDifference(context, shift_id)
 }

@@ -14,7 +14,14 @@ import {
   resolvePaymentCashAccountId,
 } from './accounts'
 import { computeShiftSummary, expectedCash } from './shift-summary'
-import { findOpenStaffShift, insertCashMovement, requireOpenShift, requireShift, type Shift } from './shifts'
+import {
+  findOpenStaffShift,
+  insertCashMovement,
+  isAutoDailyDrawer,
+  requireOpenShift,
+  requireShift,
+  type Shift,
+} from './shifts'
 
 export interface CashMovementInput {
   type: CashDirection
@@ -91,8 +98,8 @@ export const fromEarlierDays = 'dari kas hari sebelumnya'
 
 /**
  * Runs what takes cash back out of a shift, whether it holds that much or not. What the shift lacks has come from
- * earlier days: a movement brings it in, so that the shift never expects less than nothing. Without a shift all of it
- * does. `recordId` names what is taken back.
+ * earlier days: a movement brings it in, so that the shift never expects less than the change with which it began.
+ * Without a shift all of it does. `recordId` names what is taken back.
  */
 export function takingBackFromShift(
   context: ServiceContext,
@@ -105,11 +112,14 @@ export function takingBackFromShift(
     return
   }
   const { db } = context
-  const held = () => expectedCash(computeShiftSummary(db, requireShift(db, shift.id)))
-  const least = Math.min(0, held())
+  const stored = requireShift(db, shift.id)
+  const held = () => expectedCash(computeShiftSummary(db, stored))
+  const before = held()
   takeBack()
-  const amount = least - held()
-  if (amount <= 0) return
+  const after = held()
+  if (after >= Math.min(0, before)) return
+  const change = isAutoDailyDrawer(stored) ? 0 : stored.opening_cash
+  const amount = Math.min(change, before) - after
   insertCashMovement(context, {
     id: shortfallId(recordId),
     shift_id: shift.id,

@@ -1,3 +1,4 @@
+import { editionConfig } from '../../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { localDatesOf } from '../../group/days'
@@ -83,7 +84,7 @@ export function entriesOfMovement(book: BookFacts, movement: AccountMovement): C
     case 'vivov_close_diff':
       return [differenceEntry(book, movement)]
     case 'shift_close':
-      return [moneyEntry(book, movement, { title: 'Selisih setoran penagih' })]
+      return [shiftCountEntry(book, movement)]
   }
   return [moneyEntry(book, movement)]
 }
@@ -290,6 +291,22 @@ function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
     title: movement.note ?? '',
     shares: [{ amount: movement.amount, fundId }],
     imported: true,
+  })
+}
+
+/** What the count of a shift found too little or too much, or the correction of that. */
+function shiftCountEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+  const { countedAt, isCollectors } = queryOne<{ countedAt: string; isCollectors: 0 | 1 }>(
+    book.db,
+    `SELECT min(at) AS countedAt, EXISTS (
+       SELECT 1 FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+       WHERE s.id = ?1 AND r.system_role = ?2) AS isCollectors
+     FROM account_transactions WHERE ref_type = 'shift_close' AND ref_id IS ?1`,
+    [movement.refId, editionConfig.collector.role],
+  )!
+  return moneyEntry(book, movement, {
+    title: isCollectors ? 'Selisih setoran penagih' : 'Selisih kas',
+    reversedDate: countedAt < movement.at ? book.dayOf(countedAt) : undefined,
   })
 }
 

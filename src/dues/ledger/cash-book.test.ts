@@ -168,7 +168,7 @@ test('money without a purpose is the general fund’s, under a title that tells 
   expect(entries[0]).toMatchObject({ id: `diff:okt:${drawer}`, diffFundId: general, reason: 'kembalian' })
   expect(entries.slice(2)).toMatchObject([
     { title: 'Lain-lain', subtitle: 'antar', shares: [{ fundId: general }] },
-    { id: 'tx:a', title: 'Selisih setoran penagih', shares: [{ fundId: general }] },
+    { id: 'tx:a', title: 'Selisih kas', shares: [{ fundId: general }] },
     { id: 'tx:b', title: 'catatan', shares: [{ fundId: social }] },
     { id: 'tx:c', title: 'Lain-lain', shares: [{ fundId: general }] },
     { id: 'tx:e', title: 'Lain-lain', shares: [{ fundId: general }] },

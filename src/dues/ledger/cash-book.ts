@@ -3,7 +3,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
 import { startOfDay } from '../../group/days'
 import { addDaysToKey } from '../../shared/dates'
-import type { BalanceSums } from './balance-sums'
+import { add, type BalanceSums } from './balance-sums'
 import { type CashBookEntry, compareCashBookEntries, type MoveEntry } from './cash-book-entries'
 import {
   type AccountMovement,
@@ -62,7 +62,7 @@ function readEntries(
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
   const values = [JSON.stringify(accounts), ...span, JSON.stringify(told)]
-  for (const movement of queryAll<BookMovement>(db, query, values)) {
+  for (const movement of withoutTakenBackCounts(queryAll<BookMovement>(db, query, values))) {
     const { transferId } = movement
     if (!transferId) entries.push(...entriesOfMovement(book, movement))
     else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
@@ -76,6 +76,15 @@ function readEntries(
 type Span = readonly [from: string, before: string]
 
 type BookMovement = AccountMovement & { transferId: string | null }
+
+/** Of a difference that was booked and taken back nobody needs to read, unless one of the two was told before. */
+function withoutTakenBackCounts(movements: readonly BookMovement[]): readonly BookMovement[] {
+  const booked: BalanceSums = new Map()
+  const isCount = ({ refType }: BookMovement) => refType === 'shift_close'
+  for (const { refId, direction, amount } of movements.filter(isCount))
+    add(booked, refId ?? '', direction === 'IN' ? amount : -amount)
+  return movements.filter(movement => !isCount(movement) || booked.get(movement.refId ?? '') !== 0)
+}
 
 const movementsQuery = `
   SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId

@@ -2,6 +2,7 @@ import type { BillPayment } from '../../billing/invoices'
 import { isPaidFromBalance, saleMethodForBillMethod } from '../../billing/payment-methods'
 import type { BillPaymentResult } from '../../billing/receive-payment'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
+import { takeBackCausedDifference } from '../../cash/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect, insertCashMovement, type Shift } from '../../cash/shifts'
 import { type AppDatabase, queryOne } from '../../core/database'
@@ -37,11 +38,13 @@ export function reverseDepositOnVoid(context: ServiceContext, { id, method, numb
   const deposit = findBooking(context.db, 'vivov_titipan', id)
   if (!deposit) return
   const { account_id: accountId, amount } = deposit
-  const shift = method === 'CASH' ? findShiftToCorrect(context, shiftOfDeposit(context.db, id)) : undefined
+  const takenBy = method === 'CASH' ? shiftOfDeposit(context.db, id) : undefined
+  const shift = method === 'CASH' ? findShiftToCorrect(context, takenBy) : undefined
   const note = `Batal kelebihan bayar ${number}`
-  takingBackFromShift(context, shift, { recordId: id, reason: note, at: nowIso() }, () =>
-    book(context, 'vivov_titipan_void', id, { accountId, amount, note, shift }),
-  )
+  takingBackFromShift(context, shift, { recordId: id, reason: note, at: nowIso() }, () => {
+    book(context, 'vivov_titipan_void', id, { accountId, amount, note, shift })
+    takeBackCausedDifference(context, takenBy)
+  })
 }
 
 const findBooking = (

@@ -1,5 +1,6 @@
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { settleInvoicesAfterSync } from '../../billing/settle-invoice'
+import { takeBackUnheardDifferences } from '../../cash/caused-differences'
 import { closeShiftsOfLeavers } from '../../cash/leavers'
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { findDefaultLocationId, inBooksOf, requireStoreLocationId } from '../../core/device-location'
@@ -17,6 +18,7 @@ export async function refreshVivovAfterSync(
 ): Promise<void> {
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   if (changed('users', 'shifts')) closeShiftsOfLeavers(context)
+  if (changed('shifts')) takeBackUnheardDifferences(context)
   await settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links'))
     for (const group of new Set([null, arisanGroupLocationId(context.db) ?? null]))

@@ -1,6 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../../access/approvals'
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
+import { takeBackCausedDifference } from '../../cash/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
@@ -104,7 +105,10 @@ function refundTransaction(
     idempotency_key: idempotencyKey,
   }
   const takenBack = { recordId: refund.id, reason: `Retur ${refund.number}`, at }
-  takingBackFromShift(context, shift, takenBack, () => insertRow(db, 'refunds', refund))
+  takingBackFromShift(context, shift, takenBack, () => {
+    insertRow(db, 'refunds', refund)
+    takeBackCausedDifference(context, plan.sale.shift_id)
+  })
   const { receivable, receivableCredit } = plan
   if (receivable && receivableCredit > 0) {
     const note = `Dikurangi retur ${refund.number} sebesar ${receivableCredit}`

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../billing/cancel-payment'
+import { issueReadyInvoices } from '../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
+import { loadOwnShift } from '../cash/own-shift'
+import { closeOwnShift } from '../cash/shift-close'
+import { openShift } from '../cash/shifts'
+import type { ServiceContext } from '../core/service-context'
+import { runVivovSetup } from '../setup/first-setup'
+import { sharedRows, together, twoPhones } from '../testing/connected'
+import { aGroup, moveClock, type TestGroup } from '../testing/group'
+import { payMemberInvoices } from './bills/pay-member-invoices'
+import { handOverCash } from './cashbook/collectors/collector-cash'
+import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
+import { publishClosing, recordClosingActualCash } from './closings/closing-steps'
+import { loadClosingReport } from './closings/report/reports'
+import { computeVivovBalances } from './ledger/balances'
+import { generalFundId, listBookCashAccounts } from './ledger/funds'
+
+const DUES = 85_000
+let group: TestGroup
+let owner: ServiceContext
+let joko: ServiceContext
+let bills: string[]
+
+/** Six houses that owe 85.000 each. */
+beforeEach(async () => {
+  group = await aGroup()
+  owner = group.context
+  joko = group.as('PETUGAS', 'Joko')
+  runVivovSetup(owner, {
+    address: '',
+    area: '',
+    fees: [{ code: 'kas', prices: { DIHUNI: DUES } }],
+    houses: [{ block: 'A', first: 1, last: 6 }],
+    startMonth: '2025-01',
+  })
+  bills = issueReadyInvoices(owner, generateDueDuesInvoices(owner))
+})
+
+/** Answers the payment's id. */
+const take = (officer: ServiceContext, bill: number, amount = DUES): string =>
+  payMemberInvoices(officer, { invoiceIds: [bills[bill]], amount, method: 'CASH', key: bills[bill] })[0]
+    .paymentId
+
+const cancel = (payment: string) => cancelBillPayment(owner, payment, 'salah catat')
+
+const held = () => computeVivovBalances(group.db).total
+
+const inShift = (officer = owner) => loadOwnShift(officer)?.expectedCash
+
+test.each<[string, paid: number[], handedOver: number, cancelled: number, left: number]>([
+  ['one that nobody had paid', [DUES, DUES], DUES, 1, DUES],
+  ['one that nobody had paid, and a true one like it', [DUES, DUES], DUES, 2, 0],
+  ['two that one house had not paid', [DUES, 50_000, DUES], DUES, 2, DUES],
+  ['one with a surplus that nobody had paid', [100_000, DUES], DUES, 1, DUES],
+  ['one, where another sum was missing', [DUES, DUES], 100_000, 1, 100_000 - DUES],
+])('payments are cancelled after the handover: %s', (_, paid, handedOver, cancelled, left) => {
+  take(owner, 5)
+  take(owner, 4)
+  const payments = paid.map((amount, bill) => take(joko, bill, amount))
+  handOverCash(joko, handedOver)
+  moveClock('2025-01-11')
+  payments.slice(0, cancelled).forEach(cancel)
+  expect(held()).toBe(2 * DUES + left)
+  expect(inShift()).toBe(2 * DUES + left - handedOver)
+})
+
+test('a payment that is cancelled before the handover is missing nowhere', () => {
+  const [payment] = [take(joko, 0), take(joko, 1)]
+  cancel(payment)
+  handOverCash(joko, DUES)
+  expect(held()).toBe(DUES)
+})
+
+test('nor where the handover on another phone knew nothing of the cancellation', async () => {
+  const payments = [take(joko, 0), take(joko, 1)]
+  const { a, b } = await twoPhones(group)
+  cancel(payments[0])
+  handOverCash({ ...b.context, user: joko.user }, DUES)
+  await together(a, b)
+  for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(DUES)
+  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
+test('two phones that cancel one payment take its difference back once', async () => {
+  const payments = [take(joko, 0), take(joko, 1)]
+  handOverCash(joko, DUES)
+  take(owner, 2)
+  const { a, b } = await twoPhones(group)
+  for (const { context } of [a, b]) cancelBillPayment(context, payments[0], 'salah catat')
+  await together(a, b)
+  for (const { context } of [a, b])
+    expect([computeVivovBalances(context.db).total, inShift(context)]).toEqual([2 * DUES, DUES])
+  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
+test('an expense that was noted by mistake comes back once, though its shift was counted with too much', () => {
+  const treasurer = group.as('CASHIER')
+  take(treasurer, 0)
+  const accountId = listBookCashAccounts(group.db)[0].id
+  const lamp = { amount: 30_000, purpose: 'Lampu', fundId: generalFundId(group.db)!, accountId }
+  const expense = recordVivovExpense(treasurer, { ...lamp, noReceiptReason: 'hilang' })
+  closeOwnShift(treasurer, DUES)
+  cancelVivovExpense(owner, expense, 'salah catat')
+  expect(held()).toBe(DUES)
+})
+
+const skipping = { skipReason: 'Ketua pergi' }
+
+/** In and out. */
+const groupsOf = (month: string) => {
+  const report = loadClosingReport(owner, month)
+  return [report.in, report.out].map(({ groups }) => groups.map(({ label, amount }) => [label, amount]))
+}
+
+test('residents read of no difference that went away, and of none that a report told before but as its correction', () => {
+  const payments = [0, 1, 2].map(bill => take(joko, bill))
+  handOverCash(joko, 2 * DUES)
+  expect(groupsOf('2025-01')).toEqual([
+    [['Vivov warga', 3 * DUES]],
+    [['Selisih setoran penagih', DUES]],
+  ])
+  moveClock('2025-02-01')
+  publishClosing(owner, '2025-01', skipping)
+  const published = loadClosingReport(owner, '2025-01')
+  take(joko, 3)
+  payments.push(take(joko, 4))
+  handOverCash(joko, DUES)
+  openShift(owner, 0)
+  for (const n of [0, 3]) cancel(payments[n])
+
+  const corrected = ['Koreksi Januari 2025', DUES]
+  expect(groupsOf('2025-02')).toEqual([
+    [corrected, ['Vivov warga', 2 * DUES]],
+    [corrected, ['Vivov warga', DUES]],
+  ])
+  expect(loadClosingReport(owner, '2025-01')).toEqual(published)
+  expect(held()).toBe(3 * DUES)
+})
+
+test("what the treasurer counted too little is no collector's", () => {
+  const treasurer = group.as('CASHIER')
+  take(treasurer, 0)
+  closeOwnShift(treasurer, DUES - 5000)
+  expect(groupsOf('2025-01')[1]).toEqual([['Selisih kas', 5000]])
+})
+
+test("a month's count loses its difference with the payment, while its report can change", () => {
+  const payments = [0, 1].map(bill => take(owner, bill))
+  moveClock('2025-02-01')
+  const count = { actual: { [listBookCashAccounts(group.db)[0].id]: DUES }, reason: 'belum ketemu' }
+  recordClosingActualCash(owner, '2025-01', count)
+  cancel(payments[0])
+  publishClosing(owner, '2025-01', { count, ...skipping })
+  expect(held()).toBe(DUES)
+})
+
+test('cash that was given back out of the box leaves the change with which a shift began', () => {
+  const payment = take(owner, 0)
+  closeOwnShift(owner, DUES)
+  openShift(owner, 20_000)
+  cancel(payment)
+  expect(inShift()).toBe(20_000)
+})
