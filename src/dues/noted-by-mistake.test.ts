@@ -117,10 +117,7 @@ const groupsOf = (month: string) => {
 test('residents read of no difference that went away, and of none that a report told before but as its correction', () => {
   const payments = [0, 1, 2].map(bill => take(joko, bill))
   handOverCash(joko, 2 * DUES)
-  expect(groupsOf('2025-01')).toEqual([
-    [['Vivov warga', 3 * DUES]],
-    [['Selisih setoran penagih', DUES]],
-  ])
+  expect(groupsOf('2025-01')).toEqual([[['Vivov warga', 3 * DUES]], [['Selisih setoran penagih', DUES]]])
   moveClock('2025-02-01')
   publishClosing(owner, '2025-01', skipping)
   const published = loadClosingReport(owner, '2025-01')

@@ -11,6 +11,7 @@ import { openAppDatabase } from '../core/open-database'
 import { openServerCredential } from '../core/server-credential'
 import { isJoining } from '../core/sync-settings'
 import { duesBillingApp } from '../dues/bills/billing-wiring'
+import { noteOpeningsOfOlderVersion } from '../dues/two-phones/beginnings'
 import { duesMergeRules } from '../dues/two-phones/merge-rules'
 import { type BackupPlace, backupBeforeUpdate } from '../maintenance/backup/backups'
 import { makeRoomOnFullPhone } from '../maintenance/backup/full-phone'
@@ -29,7 +30,11 @@ import { hangOnSync } from './sync-hooks'
 export const MAIN_DATABASE = 'lumeka.db'
 
 /** What must be right in the books before the first screen. Each subsystem adds its own; the rest is a job. */
-const upgrades: readonly ((db: AppDatabase) => void)[] = [adoptExtraColumns, upgradeRoles]
+const upgrades: readonly ((db: AppDatabase) => void)[] = [
+  adoptExtraColumns,
+  upgradeRoles,
+  noteOpeningsOfOlderVersion,
+]
 
 export function upgradeBooks(db: AppDatabase): void {
   if (isJoining(db)) return // still arriving from the group's other phones, and half filled

@@ -1,6 +1,6 @@
 import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
 import { getMeta, putMeta } from '../../core/settings'
-import { lastOutboxEntry, loadSyncSettings } from '../../core/sync-settings'
+import { heardUntil, lastOutboxEntry, loadSyncSettings } from '../../core/sync-settings'
 import { parseJsonObject } from '../../shared/json'
 
 /*
@@ -20,9 +20,28 @@ interface OpeningChange {
 
 export function setOpeningBalance(db: AppDatabase, accountId: string, amount: number): void {
   const heard = openingBalanceOf(db, accountId)
-  if (amount !== heard)
-    saveChanges(db, [...unheardChanges(db), { accountId, after: lastOutboxEntry(db), heard }])
+  if (amount !== heard) noteUnheardOpening(db, accountId, heard)
   reviseRow(db, 'cash_accounts', accountId, { opening_balance: amount })
+}
+
+const noteUnheardOpening = (db: AppDatabase, accountId: string, heard: number): void =>
+  saveChanges(db, [...unheardChanges(db), { accountId, after: lastOutboxEntry(db), heard }])
+
+/** An older version noted nothing. */
+export const notesOpenings = (db: AppDatabase): boolean => getMeta(db, CHANGES) !== undefined
+
+/** For accounts that this phone has set since it last met the others. The audit log tells what was typed before that. */
+export function noteOlderOpenings(db: AppDatabase, accountIds: readonly string[]): void {
+  saveChanges(db, [])
+  for (const id of accountIds) {
+    const known = queryOne<{ amount: number }>(
+      db,
+      `SELECT after_json ->> ?1 AS amount FROM audit_logs
+       WHERE action = 'VIVOV_OPENING' AND at < ?2 AND after_json ->> ?1 IS NOT NULL ORDER BY at DESC LIMIT 1`,
+      [`$.accounts."${id}"`, heardUntil(db)],
+    )
+    noteUnheardOpening(db, id, known?.amount ?? 0)
+  }
 }
 
 /** Another phone has set it too. */

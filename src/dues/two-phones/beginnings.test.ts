@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { execute } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
+import { upgradeBooks } from '../../shell/start-up'
 import { syncNow } from '../../sync/run'
 import { switchSyncOff, switchSyncOn } from '../../sync/switch'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
@@ -217,6 +219,29 @@ test('a correction of known opening balances that a report did not know of goes 
       { balance: 2_000_000 },
     ])
   }
+})
+
+const inTwoFunds: Act = phone => {
+  const [general, other] = listActiveFunds(phone.db).map(({ id }) => id)
+  saveOpeningBalances(phone, { [drawerOf(phone)]: HELD }, { [general]: HELD - 700_000, [other]: 700_000 })
+}
+
+test.each<[string, known: number[], typed: Act]>([
+  ['opening balances', [], type(HELD)],
+  ['an old book', [], oldBook],
+  ['a correction of known opening balances', [3_000_000], type(4_000_000, 500_000)],
+  ['other funds for known opening balances', [HELD], inTwoFunds],
+])('%s that the version before has typed and not sent give way to a report', async (_, known, typed) => {
+  const { a, b } = await twoOfflinePhones()
+  if (known.length > 0) type(...known)(a.context)
+  await together(a, b)
+  moveClock('2025-03-03T10:00')
+  typed(b.context)
+  execute(b.db, "DELETE FROM mobile_meta WHERE key = 'vivov_opening_changes'")
+  upgradeBooks(b.db)
+  closeJanuary(a.context)
+  await together(a, b)
+  for (const { context } of [a, b]) expect(totals(context, FEBRUARY)).toEqual([HELD, HELD])
 })
 
 test('what reached the server without an answer is known: after switching on again it gives way', async () => {

@@ -9,6 +9,8 @@ import {
   heardOpeningOf,
   noteBeginningTakenBack,
   noteHeardOpening,
+  noteOlderOpenings,
+  notesOpenings,
   openingBalanceOf,
 } from '../ledger/opening-changes'
 import { withdraw, withdrawEntries } from './withdrawals'
@@ -86,6 +88,21 @@ function takeBeginningBack(db: AppDatabase, location: string | null | undefined,
     const heard = heardOpeningOf(db, id)
     if (heard !== opening_balance) updateRows(db, 'cash_accounts', { opening_balance: heard }, 'id = ?', [id])
   }
+}
+
+/** At the first start after an update. Nothing tells by which amounts the others go beside an old book that they know. */
+export function noteOpeningsOfOlderVersion(db: AppDatabase): void {
+  if (notesOpenings(db)) return
+  const shares = listUnheardShares(db, () => true)
+  const knownBook = "SELECT 1 FROM vivov_cash_links WHERE fee_code = 'IMPOR' AND created_at < ?"
+  const accounts = queryOne(db, knownBook, [heardUntil(db)])
+    ? []
+    : queryAll<Row<'cash_accounts'>>(db, 'SELECT * FROM cash_accounts')
+  const setSince = accounts.filter(({ location_id }) => shares.some(isBookOf(db, location_id)))
+  noteOlderOpenings(
+    db,
+    setSince.map(({ id }) => id),
+  )
 }
 
 const listUnheardShares = (db: AppDatabase, isSameBook: OfBook) =>
