@@ -2,9 +2,7 @@ import { type AppDatabase, queryAll, queryOne, updateRows } from '../../core/dat
 import { findDefaultLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
 import { activeDeviceCode, heardUntil } from '../../core/sync-settings'
-import { parseJsonObject } from '../../shared/json'
 import { dropFromOutbox } from '../../sync/pages/rows'
-import type { ClosingWork } from '../closings/closings'
 import {
   heardOpeningOf,
   noteBeginningTakenBack,
@@ -13,7 +11,14 @@ import {
   notesOpenings,
   openingBalanceOf,
 } from '../ledger/opening-changes'
-import { withdraw, withdrawEntries } from './withdrawals'
+import {
+  type Closing,
+  listUnheardReports,
+  recallReports,
+  withdraw,
+  withdrawDifferences,
+  withdrawEntries,
+} from './withdrawals'
 
 /*
  * The books begin once: with typed opening balances, with one old cash book, or with the count of a first report. Each
@@ -63,7 +68,6 @@ export function yieldToReport(db: AppDatabase, id: string, pulled: Pulled<'vivov
   if (!isKnown) recallReports(db, report => report.id !== id && isSameBook(report))
 }
 
-type Closing = Row<'vivov_closings'>
 type OfBook = (row: { location_id: string | null }) => boolean
 
 /** What names no location is the main group's. Its arisan may be so new that this phone hasn't heard of it. */
@@ -114,41 +118,3 @@ const listUnheardShares = (db: AppDatabase, isSameBook: OfBook) =>
        AND l.device_code = ? AND l.created_at >= ?`,
     [activeDeviceCode(db) ?? null, heardUntil(db)],
   ).filter(isSameBook)
-
-/** They become drafts again. The count goes too: it remembers the sum against which it was measured. */
-function recallReports(db: AppDatabase, isRecalled: (report: Closing) => boolean): void {
-  for (const { id } of listUnheardReports(db, isRecalled)) {
-    withdrawDifferences(db, id)
-    const work: ClosingWork = { isRecalled: true }
-    const draft = {
-      status: 'DRAF',
-      snapshot_json: null,
-      text_hash: null,
-      actual_json: JSON.stringify(work),
-      diff_idr: 0,
-      checked_by: null,
-      checked_at: null,
-      skip_reason: null,
-      published_at: null,
-      published_by: null,
-    }
-    updateRows(db, 'vivov_closings', draft, 'id = ?', [id])
-  }
-}
-
-const listUnheardReports = (db: AppDatabase, isWanted: (report: Closing) => boolean): Closing[] =>
-  queryAll<Closing>(
-    db,
-    `SELECT * FROM vivov_closings WHERE snapshot_json IS NOT NULL AND updated_at >= ?
-       AND id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'vivov_closings')`,
-    [heardUntil(db)],
-  ).filter(report => isStoredHere(db, report) && isWanted(report))
-
-const isStoredHere = (db: AppDatabase, { actual_json }: Closing): boolean =>
-  parseJsonObject<ClosingWork>(actual_json)?.storedBy === activeDeviceCode(db)
-
-/** What its count differed by: no report would ever tell that money. */
-function withdrawDifferences(db: AppDatabase, closingId: string): void {
-  withdrawEntries(db, ['vivov_close_diff'], closingId)
-  withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
-}

@@ -6,7 +6,11 @@ import type { Row } from '../../core/schema/rows'
 import { customerCreditBalance } from '../../customers/credit'
 import type { RefundMethod } from '../../sales/corrections/refund'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
+import { moveClock } from '../../testing/group'
 import { aShop } from '../../testing/sales'
+import { loadClosingPage } from '../closings/answers/closing-page'
+import { publishClosing } from '../closings/closing-steps'
+import { reportOfTheBooks } from '../closings/report/reports'
 import { computeVivovBalances } from '../ledger/balances'
 
 type Way = RefundMethod | 'void'
@@ -70,3 +74,35 @@ test.each<[first: Way, later: Way]>([
     ])
   },
 )
+
+test.each<[method: RefundMethod, day: string, january: object]>([
+  ['CASH', '2025-01-20', { stage: 'draft', isRecalled: true }],
+  ['STORE_CREDIT', '2025-01-20', { stage: 'draft', isRecalled: true }],
+  ['CASH', '2025-02-02', { stage: 'published' }],
+])('income that two phones gave back (%s, %s) is told once by the reports', async (method, day, january) => {
+  const shop = await aShop()
+  const customerId = shop.customer()
+  const payments = [{ method: 'CASH', amount: 40_000 } as const]
+  const saleId = shop.receive({ lines: [{ unitPriceOverride: 40_000 }], payments, customerId }).id
+  const lines = [{ saleItemId: shop.rows('sale_items')[0].id, qtyMilli: 1000, restock: false }]
+  const { a, b, server } = await twoPhones(shop)
+  server.off = true
+  moveClock(day)
+  for (const phone of [a, b]) {
+    const idempotencyKey = `refund-${crypto.randomUUID()}`
+    await phone.ask('sales', 'refund', { saleId, reason: 'Salah ketik', lines, method, idempotencyKey })
+  }
+  moveClock('2025-02-03')
+  publishClosing(b.context, '2025-01')
+  server.off = false
+  await together(a, b)
+  expect(loadClosingPage(b.context, '2025-01')).toMatchObject(january)
+
+  if (day < '2025-02') publishClosing(b.context, '2025-01')
+  await together(a, b)
+  for (const { db, context } of [a, b]) {
+    const { closing } = reportOfTheBooks(context, '2025-02')
+    const sums = Object.fromEntries(closing.funds.map(({ id, amount }) => [id, amount]))
+    for (const { id, balance } of computeVivovBalances(db).funds) expect(sums[id]).toBe(balance)
+  }
+})

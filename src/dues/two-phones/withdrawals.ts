@@ -1,11 +1,15 @@
 import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
 import { shortfallId } from '../../cash/shift-cash'
-import { type AppDatabase, execute, queryAll, queryOne } from '../../core/database'
-import type { TableName } from '../../core/schema/rows'
+import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
+import type { Row, TableName } from '../../core/schema/rows'
+import { activeDeviceCode, heardUntil } from '../../core/sync-settings'
 import type { SqlParameter } from '../../platform/sqlite'
 import { billCorrectionKey } from '../../sales/corrections/bill-payments'
+import { parseJsonObject } from '../../shared/json'
 import { dropFromOutbox, isWaiting } from '../../sync/pages/rows'
 import { creditMoveId } from '../cashbook/sale-returns'
+import type { ClosingWork } from '../closings/closings'
+import type { ClosingSnapshot } from '../closings/report/snapshot'
 import { depositMovementId } from '../ledger/deposits'
 
 /* Which rows belong to an act, for a phone that takes back what no other phone has heard of. */
@@ -92,5 +96,57 @@ export function withdraw(
     if (!isWaiting(db, table, id)) continue
     execute(db, `DELETE FROM ${table} WHERE id = ?`, [id])
     dropFromOutbox(db, table, id)
+    recallReportsOn(db, id)
   }
+}
+
+/** This phone's reports that told of the record, and those that go on from them: what stands instead would be told twice. */
+function recallReportsOn(db: AppDatabase, recordId: string): void {
+  const tellsOfIt = ({ snapshot_json }: Closing) =>
+    parseJsonObject<ClosingSnapshot>(snapshot_json)?.ids.some(id => id.split(':')[1] === recordId) === true
+  for (const { location_id, kind, period } of listUnheardReports(db, tellsOfIt))
+    recallReports(
+      db,
+      report => report.location_id === location_id && report.kind === kind && report.period >= period,
+    )
+}
+
+export type Closing = Row<'vivov_closings'>
+
+/** This phone's own become drafts again. The count goes too: it remembers the sum against which it was measured. */
+export function recallReports(db: AppDatabase, isRecalled: (report: Closing) => boolean): void {
+  for (const { id } of listUnheardReports(db, isRecalled)) {
+    withdrawDifferences(db, id)
+    const work: ClosingWork = { isRecalled: true }
+    const draft = {
+      status: 'DRAF',
+      snapshot_json: null,
+      text_hash: null,
+      actual_json: JSON.stringify(work),
+      diff_idr: 0,
+      checked_by: null,
+      checked_at: null,
+      skip_reason: null,
+      published_at: null,
+      published_by: null,
+    }
+    updateRows(db, 'vivov_closings', draft, 'id = ?', [id])
+  }
+}
+
+export const listUnheardReports = (db: AppDatabase, isWanted: (report: Closing) => boolean): Closing[] =>
+  queryAll<Closing>(
+    db,
+    `SELECT * FROM vivov_closings WHERE snapshot_json IS NOT NULL AND updated_at >= ?
+       AND id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'vivov_closings')`,
+    [heardUntil(db)],
+  ).filter(report => isStoredHere(db, report) && isWanted(report))
+
+const isStoredHere = (db: AppDatabase, { actual_json }: Closing): boolean =>
+  parseJsonObject<ClosingWork>(actual_json)?.storedBy === activeDeviceCode(db)
+
+/** What its count differed by: no report would ever tell that money. */
+export function withdrawDifferences(db: AppDatabase, closingId: string): void {
+  withdrawEntries(db, ['vivov_close_diff'], closingId)
+  withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
 }

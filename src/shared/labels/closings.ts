@@ -11,5 +11,5 @@ export const closingWords = {
   fixWanted: 'Ketua minta perbaiki',
   isRecalled: 'Laporan ditarik kembali. Hitung kas dan terbitkan lagi.',
   recalled:
-    'Laporan ini ditarik kembali, karena HP lain lebih dulu mencatat uang awal atau laporan lain. Hitung kas lagi, lalu terbitkan dan bagikan lagi.',
+    'Laporan ini ditarik kembali, karena HP lain lebih dulu mencatat uang awal, laporan lain, atau uang yang sama. Hitung kas lagi, lalu terbitkan dan bagikan lagi.',
 } as const
