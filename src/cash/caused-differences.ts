@@ -44,8 +44,8 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
   )
   for (const { id } of counted) {
     const shifts = shiftsCountedWith(db, id)
-    const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
     const differences = listDifferences(db, shifts)
+    const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
     if (totalOf(unheard) === sumOf(differences)) inTransaction(db, () => takeBack(context, differences))
   }
 }
@@ -114,7 +114,8 @@ const listUndoneSince = (db: AppDatabase, shifts: readonly Shift[]): Undone[] =>
   )
 
 /** Under an id that two phones find, so that it happens once. */
-const takenBackId = (shiftId: string): string => stableIdFromKey(`shift-difference-taken-back|${shiftId}`)
+export const takenBackId = (shiftId: string): string =>
+  stableIdFromKey(`shift-difference-taken-back|${shiftId}`)
 
 function takeBack({ db, user }: ServiceContext, differences: readonly Difference[]): void {
   for (const { shiftId, accountId, amount, note } of differences) {
@@ -152,7 +153,8 @@ function returnToShift(context: ServiceContext, cause: readonly Undone[]): void 
   })
 }
 
-const returnedId = (recordId: string): string => stableIdFromKey(`never-given-back|${recordId}`)
+/** Of the movement that the record of the last cancellation brought. */
+export const returnedId = (recordId: string): string => stableIdFromKey(`never-given-back|${recordId}`)
 
 const fromEarlierDaysFor = (db: AppDatabase, recordId: string): number =>
   queryOne<{ amount: number }>(db, 'SELECT amount FROM cash_movements WHERE id = ?', [shortfallId(recordId)])

@@ -5,6 +5,7 @@ import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { loadOwnShift } from '../cash/own-shift'
 import { closeOwnShift } from '../cash/shift-close'
 import { openShift } from '../cash/shifts'
+import { queryAll } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { runVivovSetup } from '../setup/first-setup'
 import { sharedRows, together, twoPhones } from '../testing/connected'
@@ -12,6 +13,8 @@ import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { payMemberInvoices } from './bills/pay-member-invoices'
 import { handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
+import { recordOtherIncome } from './cashbook/other-income'
+import { refundSaleFromFunds } from './cashbook/sale-returns'
 import { publishClosing, recordClosingActualCash } from './closings/closing-steps'
 import { loadClosingReport } from './closings/report/reports'
 import { computeVivovBalances } from './ledger/balances'
@@ -49,21 +52,22 @@ const held = () => computeVivovBalances(group.db).total
 
 const inShift = (officer = owner) => loadOwnShift(officer)?.expectedCash
 
-test.each<[string, paid: number[], handedOver: number, cancelled: number, left: number]>([
+test.each<[string, paid: number[], handedOver: number, cancelled: number, left: number, own?: number]>([
   ['one that nobody had paid', [DUES, DUES], DUES, 1, DUES],
   ['one that nobody had paid, and a true one like it', [DUES, DUES], DUES, 2, 0],
   ['two that one house had not paid', [DUES, 50_000, DUES], DUES, 2, DUES],
+  ['these two, by an owner without cash', [DUES, 50_000, DUES], DUES, 2, DUES, 0],
   ['one with a surplus that nobody had paid', [100_000, DUES], DUES, 1, DUES],
   ['one, where another sum was missing', [DUES, DUES], 100_000, 1, 100_000 - DUES],
-])('payments are cancelled after the handover: %s', (_, paid, handedOver, cancelled, left) => {
-  take(owner, 5)
-  take(owner, 4)
+])('payments are cancelled after the handover: %s', (_, paid, handedOver, cancelled, left, own = 200_000) => {
   const payments = paid.map((amount, bill) => take(joko, bill, amount))
   handOverCash(joko, handedOver)
+  openShift(owner, 0)
+  if (own > 0) take(owner, 5, own)
   moveClock('2025-01-11')
   payments.slice(0, cancelled).forEach(cancel)
-  expect(held()).toBe(2 * DUES + left)
-  expect(inShift()).toBe(2 * DUES + left - handedOver)
+  expect(held()).toBe(own + left)
+  expect(inShift()).toBe(own + left - handedOver)
 })
 
 test('a payment that is cancelled before the handover is missing nowhere', () => {
@@ -93,6 +97,38 @@ test('two phones that cancel one payment take its difference back once', async (
   for (const { context } of [a, b])
     expect([computeVivovBalances(context.db).total, inShift(context)]).toEqual([2 * DUES, DUES])
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
+test('income that was given back otherwise on the phone that came first takes no difference back', async () => {
+  const treasurer = group.as('CASHIER')
+  const fundId = generalFundId(group.db)!
+  const income = { requestKey: 'x', amount: 40_000, fundId, kind: 'LAIN', method: 'CASH' }
+  const saleId = recordOtherIncome(treasurer, income)
+  closeOwnShift(treasurer, 0)
+  openShift(owner, 0)
+  const { a, b } = await twoPhones(group)
+  const lines = [
+    {
+      saleItemId: queryAll(a.db, 'SELECT id FROM sale_items')[0].id as string,
+      qtyMilli: 1000,
+      restock: false,
+    },
+  ]
+  for (const [phone, method] of [
+    [a, 'TRANSFER'],
+    [b, 'CASH'],
+  ] as const)
+    refundSaleFromFunds(phone.context, {
+      saleId,
+      lines,
+      method,
+      reason: 'salah catat',
+      idempotencyKey: `refund-${method}`,
+    })
+  const alone = computeVivovBalances(a.db)
+  await together(a, b)
+  expect(computeVivovBalances(b.db)).toEqual(alone)
+  expect(inShift(b.context)).toBe(0)
 })
 
 test('an expense that was noted by mistake comes back once, though its shift was counted with too much', () => {

@@ -1,4 +1,5 @@
 import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
+import { returnedId, takenBackId } from '../../cash/caused-differences'
 import { shortfallId } from '../../cash/shift-cash'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row, TableName } from '../../core/schema/rows'
@@ -52,10 +53,13 @@ function withdrawCancellation(db: AppDatabase, paymentId: string): void {
 }
 
 export function withdrawRefund(db: AppDatabase, refundId: string): void {
+  const shift = 'SELECT s.shift_id AS id FROM refunds r JOIN sales s ON s.id = r.sale_id WHERE r.id = ?'
+  for (const { id } of queryAll<{ id: string }>(db, shift, [refundId]))
+    withdraw(db, 'account_transactions', 'id = ?', takenBackId(id))
   withdrawEntries(db, ['refund'], refundId)
   for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
     withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
-  withdraw(db, 'cash_movements', 'id = ?', shortfallId(refundId))
+  withdraw(db, 'cash_movements', 'id IN (?, ?)', shortfallId(refundId), returnedId(refundId))
   withdraw(db, 'refund_items', 'refund_id = ?', refundId)
   withdraw(db, 'refunds', 'id = ?', refundId)
 }
