@@ -28,7 +28,7 @@ export function takeBackCausedDifference(context: ServiceContext, shiftId: strin
     .find(records => sumOf(records) === sumOf(differences))
   if (!cause) return
   takeBack(context, differences)
-  returnToShift(context, cause)
+  returnToShift(context, cause, cancelledNote(differences[0]))
 }
 
 /**
@@ -117,8 +117,12 @@ const listUndoneSince = (db: AppDatabase, shifts: readonly Shift[]): Undone[] =>
 export const takenBackId = (shiftId: string): string =>
   stableIdFromKey(`shift-difference-taken-back|${shiftId}`)
 
+const cancelledNote = ({ note }: Difference): string => `Batal: ${note}`
+
 function takeBack({ db, user }: ServiceContext, differences: readonly Difference[]): void {
-  for (const { shiftId, accountId, amount, note } of differences) {
+  for (const difference of differences) {
+    const { shiftId, accountId, amount } = difference
+    const note = cancelledNote(difference)
     const wasShort = amount < 0
     insertAccountTransaction(db, {
       id: takenBackId(shiftId),
@@ -129,15 +133,15 @@ function takeBack({ db, user }: ServiceContext, differences: readonly Difference
       category: wasShort ? 'OTHER_IN' : 'OTHER_OUT',
       ref_type: 'shift_close',
       ref_id: shiftId,
-      note: `Batal: ${note}`,
+      note,
       user_id: user.id,
     })
-    insertAuditLog(db, user.id, 'UPDATE', 'shifts', { entityId: shiftId, note: `Batal: ${note}` })
+    insertAuditLog(db, user.id, 'UPDATE', 'shifts', { entityId: shiftId, note })
   }
 }
 
 /** By the books the cash was given back out of the canceller's shift, or out of earlier days' cash. It never was. */
-function returnToShift(context: ServiceContext, cause: readonly Undone[]): void {
+function returnToShift(context: ServiceContext, cause: readonly Undone[], reason: string): void {
   const [{ id, shiftId }] = cause
   if (!shiftId) return
   const given = cause.filter(record => record.shiftId === shiftId)
@@ -148,7 +152,7 @@ function returnToShift(context: ServiceContext, cause: readonly Undone[]): void 
     shift_id: shiftId,
     type: 'IN',
     amount,
-    reason: 'Salah catat, uangnya tidak pernah ada',
+    reason,
     at: nowIso(),
   })
 }

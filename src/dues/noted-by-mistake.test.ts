@@ -15,7 +15,13 @@ import { handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { recordOtherIncome } from './cashbook/other-income'
 import { refundSaleFromFunds } from './cashbook/sale-returns'
-import { publishClosing, recordClosingActualCash } from './closings/closing-steps'
+import {
+  checkClosingReport,
+  publishClosing,
+  recordClosingActualCash,
+  requestClosingFix,
+  sendClosingForReview,
+} from './closings/closing-steps'
 import { loadClosingReport } from './closings/report/reports'
 import { computeVivovBalances } from './ledger/balances'
 import { generalFundId, listBookCashAccounts } from './ledger/funds'
@@ -188,6 +194,26 @@ test("a month's count loses its difference with the payment, while its report ca
   publishClosing(owner, '2025-01', { count, ...skipping })
   expect(held()).toBe(DUES)
 })
+
+test.each([false, true])(
+  'a report whose difference was cancelled after it was sent (or checked: %s) must be made anew',
+  isChecked => {
+    const chair = group.as('SUPERVISOR')
+    const [payment] = [0, 1].map(bill => take(owner, bill))
+    moveClock('2025-02-01')
+    const count = { actual: { [listBookCashAccounts(group.db)[0].id]: DUES }, reason: 'belum ketemu' }
+    const check = () => checkClosingReport(chair, '2025-01')
+    sendClosingForReview(owner, '2025-01', count)
+    if (isChecked) check()
+    cancel(payment)
+    expect(isChecked ? () => publishClosing(owner, '2025-01') : check).toThrow('Tekan "Minta perbaiki"')
+    requestClosingFix(chair, '2025-01', 'salah catat')
+    sendClosingForReview(owner, '2025-01', count)
+    check()
+    publishClosing(owner, '2025-01')
+    expect(held()).toBe(DUES)
+  },
+)
 
 test('cash that was given back out of the box leaves the change with which a shift began', () => {
   const payment = take(owner, 0)

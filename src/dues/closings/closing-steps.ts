@@ -18,6 +18,7 @@ import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
 import { totalOf } from '../../shared/numbers'
 import { trimToNull } from '../../shared/text'
+import { refuseCancelledDifference } from './cancelled-differences'
 import { type CashCount, measureCount } from './cash-counts'
 import { bookCountedDifferences, refuseBesideOtherReports } from './cash-differences'
 import {
@@ -87,6 +88,7 @@ export function checkClosingReport(
   const { db } = context
   const closing = requireSent(db, period)
   if (closingIsChecked(closing)) throw newInvalidError('Laporan ini sudah disetujui')
+  refuseCancelledDifference(db, closing)
   const chair = approveClosingAsChair(context, closing, credentials)
   const review = { mode: 'CHECKED', ...closingCheckerIdentity(db, chair), on: todayKeyInZone(db) } as const
   const columns = {
@@ -132,9 +134,10 @@ export function publishClosing(
   keepTypedCount(context, period, count)
   const closing = loadUnpublished(db, period)
   const work = closing?.work ?? {}
-  const checked = closing && closingIsChecked(closing) ? closing.snapshot : undefined
+  const checked = closing && closingIsChecked(closing) ? closing : undefined
+  if (checked) refuseCancelledDifference(db, checked)
   const report =
-    checked ?? buildClosingSnapshot(context, period, work, reviewWithoutCheck(context, skipReason))
+    checked?.snapshot ?? buildClosingSnapshot(context, period, work, reviewWithoutCheck(context, skipReason))
   const skip = report.review.mode === 'SKIPPED' ? report.review.reason : null
   const columns = {
     status: 'TERBIT',
