@@ -1,4 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
+import { editionConfig } from '../core/config'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
@@ -33,17 +34,17 @@ export function takeBackCausedDifference(context: ServiceContext, shiftId: strin
 
 /**
  * After a run: a count may not have known what another phone had done in the shift. Then it found too little, or too
- * much, by just that.
+ * much, by just that. Only the last counts can be so: those before have been met by both phones.
  */
 export function takeBackUnheardDifferences(context: ServiceContext): void {
   const { db } = context
   const counted = queryAll<{ id: string }>(
     db,
     `SELECT ref_id AS id FROM account_transactions WHERE ref_type = 'shift_close'
-     GROUP BY ref_id HAVING sum(iif(direction = 'IN', amount, -amount)) <> 0`,
+     GROUP BY ref_id HAVING sum(iif(direction = 'IN', amount, -amount)) <> 0 ORDER BY min(at) DESC LIMIT 10`,
   )
   for (const { id } of counted) {
-    const shifts = shiftsCountedWith(db, id)
+    const shifts = shiftsCountedWith(db, id).filter(shift => !shift.closed_itself)
     const differences = listDifferences(db, shifts)
     const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
     if (totalOf(unheard) === sumOf(differences)) inTransaction(db, () => takeBack(context, differences))
@@ -52,14 +53,24 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
 
 const sumOf = (records: readonly { amount: number }[]): number => totalOf(records.map(({ amount }) => amount))
 
-/** With the shift itself. What an officer took on two phones he hands over at once, and the oldest has the difference. */
-const shiftsCountedWith = (db: AppDatabase, shiftId: string | null | undefined): Shift[] =>
-  queryAll<Shift>(
+/**
+ * The shifts whose cash was counted at once with that of this one: what an officer took on two phones, and what he took
+ * since his count before in shifts that closed by themselves. None as long as nobody has counted it.
+ */
+const shiftsCountedWith = (db: AppDatabase, shiftId: string | null | undefined) =>
+  queryAll<Shift & { closed_itself: 0 | 1 }>(
     db,
-    `SELECT other.* FROM shifts s JOIN shifts other ON other.user_id = s.user_id AND other.location_id = s.location_id
-       AND other.opened_at < s.closed_at AND other.closed_at > s.opened_at
-     WHERE s.id = ?`,
-    [shiftId ?? null],
+    `WITH his AS (
+       SELECT o.*, instr(coalesce(o.note, ''), ?2) > 0 AS closed_itself FROM shifts s JOIN shifts o
+         ON o.user_id = s.user_id AND o.location_id = s.location_id WHERE s.id = ?1 AND o.status = 'CLOSED'),
+     count AS (
+       SELECT opened_at, closed_at FROM his WHERE NOT closed_itself
+         AND closed_at >= (SELECT closed_at FROM his WHERE id = ?1) ORDER BY closed_at LIMIT 1),
+     count_before AS (
+       SELECT max(his.closed_at) AS at FROM his, count WHERE NOT closed_itself AND his.closed_at <= count.opened_at)
+     SELECT his.* FROM his, count, count_before WHERE his.opened_at < count.closed_at
+       AND (his.closed_at > count.opened_at OR (closed_itself AND his.closed_at > coalesce(count_before.at, '')))`,
+    [shiftId ?? null, editionConfig.cash.autoCloseNote],
   )
 
 const idsOf = (shifts: readonly Shift[]): string => JSON.stringify(shifts.map(({ id }) => id))
@@ -103,14 +114,19 @@ const listUndoneSince = (db: AppDatabase, shifts: readonly Shift[]): Undone[] =>
      returned AS (
        SELECT r.*, s.id AS sale FROM own JOIN sales s ON s.shift_id = own.id JOIN refunds r ON r.sale_id = s.id
        LEFT JOIN shifts t ON t.id = r.shift_id
-       WHERE r.method = 'CASH' AND r.shift_id NOT IN own AND coalesce(t.cash_diff, 0) = 0)
+       WHERE r.method = 'CASH' AND r.at > ?2 AND coalesce(t.cash_diff, 0) = 0)
      SELECT id, at, receivable_credit - total AS amount, shift_id AS shiftId FROM returned
      UNION ALL SELECT p.id, d.at, -d.amount, r.shift_id FROM returned r JOIN bill_payments p ON p.sale_id = r.sale
        JOIN account_transactions d ON d.ref_type = 'vivov_titipan_void' AND d.ref_id = p.id
-     UNION ALL SELECT e.id, e.voided_at, e.amount, NULL FROM expenses e JOIN shifts s ON s.id = e.shift_id
-       WHERE e.shift_id IN own AND e.voided_at > s.closed_at
+     UNION ALL SELECT id, voided_at, amount, NULL FROM expenses WHERE shift_id IN own AND voided_at > ?2
      ORDER BY at DESC`,
-    [idsOf(shifts)],
+    [
+      idsOf(shifts),
+      shifts
+        .map(shift => shift.closed_at!)
+        .sort()
+        .at(-1) ?? '~',
+    ],
   )
 
 /** Under an id that two phones find, so that it happens once. */

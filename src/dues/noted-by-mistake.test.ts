@@ -3,8 +3,8 @@ import { cancelBillPayment } from '../billing/cancel-payment'
 import { issueReadyInvoices } from '../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { loadOwnShift } from '../cash/own-shift'
-import { closeOwnShift } from '../cash/shift-close'
-import { openShift } from '../cash/shifts'
+import { closeOwnShift, writeShiftClose } from '../cash/shift-close'
+import { findOpenStaffShift, openShift } from '../cash/shifts'
 import { queryAll } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { runVivovSetup } from '../setup/first-setup'
@@ -135,6 +135,18 @@ test('income that was given back otherwise on the phone that came first takes no
   await together(a, b)
   expect(computeVivovBalances(b.db)).toEqual(alone)
   expect(inShift(b.context)).toBe(0)
+})
+
+test('a payment is missing at the next count of whoever noted it, when its own shift closed by itself', () => {
+  const payment = take(owner, 0)
+  take(owner, 1, 200_000)
+  moveClock('2025-01-11')
+  take(owner, 2, 200_000)
+  const count = { cash: 400_000, difference: -DUES }
+  writeShiftClose(owner, findOpenStaffShift(owner)!, { auditAction: 'CLOSE', count, noteLines: [] })
+  openShift(owner, 0)
+  cancel(payment)
+  expect(held()).toBe(400_000)
 })
 
 test('an expense that was noted by mistake comes back once, though its shift was counted with too much', () => {
