@@ -67,7 +67,7 @@ test.each<[string, paid: number[], handedOver: number, cancelled: number, left: 
   ['one, where another sum was missing', [DUES, DUES], 100_000, 1, 100_000 - DUES],
 ])('payments are cancelled after the handover: %s', (_, paid, handedOver, cancelled, left, own = 200_000) => {
   const payments = paid.map((amount, bill) => take(joko, bill, amount))
-  handOverCash(joko, handedOver)
+  handOverCash(joko, handedOver, '', 'REAL')
   openShift(owner, 0)
   if (own > 0) take(owner, 5, own)
   moveClock('2025-01-11')
@@ -79,7 +79,7 @@ test.each<[string, paid: number[], handedOver: number, cancelled: number, left: 
 test('a payment that is cancelled before the handover is missing nowhere', () => {
   const [payment] = [take(joko, 0), take(joko, 1)]
   cancel(payment)
-  handOverCash(joko, DUES)
+  handOverCash(joko, DUES, '', 'REAL')
   expect(held()).toBe(DUES)
 })
 
@@ -87,7 +87,7 @@ test('nor where the handover on another phone knew nothing of the cancellation',
   const payments = [take(joko, 0), take(joko, 1)]
   const { a, b } = await twoPhones(group)
   cancel(payments[0])
-  handOverCash({ ...b.context, user: joko.user }, DUES)
+  handOverCash({ ...b.context, user: joko.user }, DUES, '', 'REAL')
   await together(a, b)
   for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(DUES)
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
@@ -95,7 +95,7 @@ test('nor where the handover on another phone knew nothing of the cancellation',
 
 test('two phones that cancel one payment take its difference back once', async () => {
   const payments = [take(joko, 0), take(joko, 1)]
-  handOverCash(joko, DUES)
+  handOverCash(joko, DUES, '', 'REAL')
   take(owner, 2)
   const { a, b } = await twoPhones(group)
   for (const { context } of [a, b]) cancelBillPayment(context, payments[0], 'salah catat')
@@ -110,7 +110,7 @@ test('income that was given back otherwise on the phone that came first takes no
   const fundId = generalFundId(group.db)!
   const income = { requestKey: 'x', amount: 40_000, fundId, kind: 'LAIN', method: 'CASH' }
   const saleId = recordOtherIncome(treasurer, income)
-  closeOwnShift(treasurer, 0)
+  closeOwnShift(treasurer, 0, '', 'REAL')
   openShift(owner, 0)
   const { a, b } = await twoPhones(group)
   const lines = [
@@ -155,7 +155,7 @@ test('an expense that was noted by mistake comes back once, though its shift was
   const accountId = listBookCashAccounts(group.db)[0].id
   const lamp = { amount: 30_000, purpose: 'Lampu', fundId: generalFundId(group.db)!, accountId }
   const expense = recordVivovExpense(treasurer, { ...lamp, noReceiptReason: 'hilang' })
-  closeOwnShift(treasurer, DUES)
+  closeOwnShift(treasurer, DUES, '', 'REAL')
   cancelVivovExpense(owner, expense, 'salah catat')
   expect(held()).toBe(DUES)
 })
@@ -170,14 +170,14 @@ const groupsOf = (month: string) => {
 
 test('residents read of no difference that went away, and of none that a report told before but as its correction', () => {
   const payments = [0, 1, 2].map(bill => take(joko, bill))
-  handOverCash(joko, 2 * DUES)
+  handOverCash(joko, 2 * DUES, '', 'REAL')
   expect(groupsOf('2025-01')).toEqual([[['Vivov warga', 3 * DUES]], [['Selisih setoran penagih', DUES]]])
   moveClock('2025-02-01')
   publishClosing(owner, '2025-01', skipping)
   const published = loadClosingReport(owner, '2025-01')
   take(joko, 3)
   payments.push(take(joko, 4))
-  handOverCash(joko, DUES)
+  handOverCash(joko, DUES, '', 'REAL')
   openShift(owner, 0)
   for (const n of [0, 3]) cancel(payments[n])
 
@@ -193,7 +193,7 @@ test('residents read of no difference that went away, and of none that a report 
 test("what the treasurer counted too little is no collector's", () => {
   const treasurer = group.as('CASHIER')
   take(treasurer, 0)
-  closeOwnShift(treasurer, DUES - 5000)
+  closeOwnShift(treasurer, DUES - 5000, '', 'REAL')
   expect(groupsOf('2025-01')[1]).toEqual([['Selisih kas', 5000]])
 })
 
@@ -229,7 +229,7 @@ test.each([false, true])(
 
 test('cash that was given back out of the box leaves the change with which a shift began', () => {
   const payment = take(owner, 0)
-  closeOwnShift(owner, DUES)
+  closeOwnShift(owner, DUES, '', 'REAL')
   openShift(owner, 20_000)
   cancel(payment)
   expect(inShift()).toBe(20_000)
