@@ -2,16 +2,17 @@ import { insertAuditLog } from '../core/audit-log'
 import { editionConfig } from '../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryOne, reviseRow, reviseRows } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
+import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { fundIdFor, seedDefaultFunds } from '../dues/ledger/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/classes'
-import { applyDueDayToMembers, applyFeeChangeToMembers, feeIdFor, listFeeCatalog } from '../dues/members/fees'
+import { applyDueDayToMembers, applyFeeChangeToMembers, feeIdFor, listFeeCatalog, startAfterChange } from '../dues/members/fees'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
 import { requireVivovManage } from '../group/rights'
-import { type DuesSettings, loadDuesSettings, presentMonth, saveDuesSettings } from '../group/settings'
+import { type DuesSettings, loadDuesSettings, saveDuesSettings } from '../group/settings'
 import { newInvalidError } from '../shared/errors'
 
 /** What the officers tell of a new group before its first bills. */
@@ -64,7 +65,7 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     })
     // Later the officer is asked from when a new fee is billed, as after every change of the fees; and prices that
     // were put off, or dated later, go on waiting.
-    if (fees.length > 0) applyFeeTemplates(context, fees, isFirst ? startMonth : presentMonth(db))
+    if (fees.length > 0) applyFeeTemplates(context, fees)
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
@@ -99,7 +100,6 @@ function renameDefaultCashAccounts(db: AppDatabase): void {
 function applyFeeTemplates(
   { db, user }: ServiceContext,
   selections: readonly FeeSelection[],
-  startMonth: string,
 ): void {
   const locationId = requireStoreLocationId(db)
   const templates = editionConfig.feeTemplates[currentGroupKind(db)]
@@ -110,6 +110,10 @@ function applyFeeTemplates(
       memberClassIdFor(locationId, classCode),
       price,
     ])
+    const id = feeIdFor(locationId, code)
+    const stored = queryOne<Row<'vivov_fee_catalog'>>(db, 'SELECT * FROM vivov_fee_catalog WHERE id = ?', [
+      id,
+    ])
     const now = nowIso()
     const values = {
       label: template.label,
@@ -118,14 +122,10 @@ function applyFeeTemplates(
       prices_json: JSON.stringify(Object.fromEntries(pricesByClass)),
       cycle_json: JSON.stringify(template.cycle),
       fund_id: fundIdFor(locationId, template.fund),
-      start_period: startMonth,
+      start_period: startAfterChange(stored, template.cycle),
       active: true,
       updated_at: now,
     }
-    const id = feeIdFor(locationId, code)
-    const stored = queryOne<{ version: number }>(db, 'SELECT version FROM vivov_fee_catalog WHERE id = ?', [
-      id,
-    ])
     if (stored) {
       reviseRow(db, 'vivov_fee_catalog', id, { ...values, deleted_at: null })
     } else {

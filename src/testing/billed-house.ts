@@ -3,7 +3,7 @@ import { insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
-import { composeMemberScheduleTerms } from '../dues/members/member-terms'
+import { newestTerms } from '../dues/members/member-terms'
 
 export interface BilledHouse {
   code: string
@@ -38,7 +38,7 @@ export function aBilledHouse(context: ServiceContext, house: BilledHouse): strin
     start_on: startOn,
     ...stamps,
   })
-  const [{ terms }] = composeMemberScheduleTerms(db, { ...member, class_id: null }, startOn.slice(0, 7), [])
+  const terms = newestTerms(db, { ...member, class_id: null }, startOn.slice(0, 7))
   const priced = Object.entries(fees).map(([fee, amount_idr]) => ({
     code: fee,
     label: `Vivov ${fee}`,

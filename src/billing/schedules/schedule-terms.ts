@@ -68,7 +68,7 @@ export interface FeeCycle {
   /** The month with which it begins, and from which `every_months` counts. */
   from?: string
   /** Calendar months, 1 to 12; they win over `every_months`. */
-  months?: number[]
+  months?: readonly number[]
   every_months?: number
 }
 

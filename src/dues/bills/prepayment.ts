@@ -6,7 +6,6 @@ import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
 import { storedPeriods } from '../../billing/schedules/schedule-runs'
 import {
   type BillSchedule,
-  loadScheduleTermsHistory,
   requireBillSchedule,
 } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
@@ -15,7 +14,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../../shared/errors'
 import { addMonthsToKey } from '../../shared/periods'
-import { firstBilledMonth } from '../members/member-terms'
+import { termsAhead } from '../members/member-terms'
 
 const MOST_MONTHS = 12
 
@@ -92,10 +91,7 @@ const handMadeTotal = (db: AppDatabase, schedule: BillSchedule, period: string):
     .filter(({ source }) => source === 'MANUAL')
     .reduce((sum, line) => sum + line.amount_idr, 0)
 
-/**
- * The next months that aren't billed yet, at the prices known on the first day: whoever pays ahead isn't asked
- * again when a later price comes.
- */
+/** The next months that aren't billed yet: whoever pays ahead isn't asked again when a later price comes. */
 function selectPrepaidPeriods(
   db: AppDatabase,
   schedule: BillSchedule,
@@ -104,14 +100,10 @@ function selectPrepaidPeriods(
 ): PlannedInvoice[] {
   if (months < 1 || months > MOST_MONTHS) throw newInvalidError('Bayar di muka 1 sampai 12 bulan')
   const planner = requireBillingApp(schedule.app).makePlanner(db, schedule)
-  // Who is new, or has just returned, has no prices before the first billed month.
-  const billedFrom = `${firstBilledMonth(db, schedule.id, firstDay.slice(0, 7))}-01`
-  const knownBy = [firstDay, schedule.start_on, billedFrom].sort().at(-1)!
-  const versions = loadScheduleTermsHistory(db, schedule.id).filter(
-    ({ effectiveOn }) => effectiveOn <= knownBy,
-  )
-  const horizon = `${addMonthsToKey(firstDay.slice(0, 7), months + 2)}-28`
-  const plan = planScheduleInvoices(planner, versions, horizon, storedPeriods(db, schedule.id).issued)
+  const lastMonth = addMonthsToKey(firstDay.slice(0, 7), months + 2)
+  const versions = termsAhead(db, schedule, lastMonth)
+  const { issued } = storedPeriods(db, schedule.id)
+  const plan = planScheduleInvoices(planner, versions, `${lastMonth}-28`, issued)
   if (plan.error) throw newInvalidError('Bayar di muka tidak bisa dibuat')
 
   const open = plan.invoices.filter(({ periodTo }) => periodTo >= firstDay)

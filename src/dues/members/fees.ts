@@ -1,3 +1,4 @@
+import { MADE_AHEAD } from '../../billing/invoices'
 import type { FeeCycle } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import {
@@ -20,8 +21,9 @@ import { monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
+import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { isBilledFee, refreshDueDay, refreshMemberScheduleTerms } from './member-terms'
+import { isBilledFee, takeDueDay, takeSavedFees } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
 
 const TABLE = 'vivov_fee_catalog'
@@ -118,14 +120,15 @@ export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInpu
     const label = input.label.trim()
     const prices = { ...(stored && feeEntryFromRow(stored).prices), ...input.prices }
     const months = [...new Set(input.months)].sort((a, b) => a - b)
+    const cycle = { every_months: input.everyMonths, ...(months.length > 0 && { months }) }
     const now = nowIso()
     const values = {
       label,
       purpose: trimToNull(input.purpose),
       mandatory: input.mandatory,
       prices_json: JSON.stringify(prices),
-      cycle_json: JSON.stringify({ every_months: input.everyMonths, ...(months.length > 0 && { months }) }),
-      start_period: stored?.start_period ?? presentMonth(db),
+      cycle_json: JSON.stringify(cycle),
+      start_period: startAfterChange(stored, cycle),
       active: input.active ?? true,
       updated_at: now,
     }
@@ -143,6 +146,12 @@ export function saveFeeCatalogEntry(context: ServiceContext, input: FeeEntryInpu
     return newFeeId
   })
 }
+
+/** A new fee, or one that gets another cycle, begins when it is applied. */
+export const startAfterChange = (
+  stored: Pick<FeeRow, 'cycle_json' | 'start_period'> | undefined,
+  cycle: FeeCycle,
+): string | null => (stored?.cycle_json === JSON.stringify(cycle) ? stored.start_period : null)
 
 function checkFee({ label: typed, everyMonths, months = [], prices }: FeeEntryInput): void {
   const label = typed.trim()
@@ -181,41 +190,68 @@ function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): s
   return free
 }
 
-/** Bills every active member by the present fees from a month on; answers for how many that changes something. */
-export function applyFeeChangeToMembers(context: ServiceContext, fromMonth: string): number {
+/**
+ * Bills every active member from a month on by a fee that was just saved, and by those that were put off; answers for how
+ * many that changes something.
+ */
+export function applyFeeChangeToMembers(
+  context: ServiceContext,
+  fromMonth: string,
+  savedFeeId?: string,
+): number {
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
+    beginFees(db, fromMonth, savedFeeId)
     const members = listBilledMembers(db)
     const changed = members.filter(({ id }, index) => {
       context.progress(index, members.length)
-      return refreshMemberScheduleTerms(context, id, fromMonth, 'Jenis vivov diubah') > 0
+      return takeSavedFees(context, id, fromMonth, savedFeeId)
     }).length
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
     return changed
   })
 }
 
+/** A fee of every few months counts them from here on, or from the next month if this one's bills are out. */
+function beginFees(db: AppDatabase, fromMonth: string, savedFeeId: string | undefined): void {
+  const firstTurn = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
+  for (const { id, cycle, startPeriod } of listFeeCatalog(db)) {
+    const start = (cycle.every_months ?? 1) > 1 && !cycle.months?.length ? firstTurn : fromMonth
+    if (!startPeriod || (id === savedFeeId && start < startPeriod))
+      reviseRow(db, TABLE, id, { start_period: start })
+  }
+}
+
+/** Bills that were only made because somebody paid ahead don't count. */
+const isMonthIssued = (db: AppDatabase, month: string): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND period = ? AND deleted_at IS NULL
+       AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY') AND NOT ${MADE_AHEAD} LIMIT 1`,
+    [requireStoreLocationId(db), month],
+  ) !== undefined
+
 /** Moves every active member's bills to the group's due day from a month on; what they ask for stays. */
 export function applyDueDayToMembers(context: ServiceContext, fromMonth: string): void {
   const members = listBilledMembers(context.db)
-  members.forEach(({ scheduleId }, index) => {
+  members.forEach(({ id }, index) => {
     context.progress(index, members.length)
-    refreshDueDay(context, scheduleId, fromMonth)
+    takeDueDay(context, id, fromMonth)
   })
 }
 
 const listBilledMembers = (db: AppDatabase) =>
-  queryAll<{ id: string; scheduleId: string }>(
+  queryAll<{ id: string }>(
     db,
-    "SELECT id, schedule_id AS scheduleId FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
+    "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
     [requireStoreLocationId(db)],
   )
 
 /** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
 export const firstFeeMonth = (db: AppDatabase): string =>
   listBilledFees(db)
-    .map(({ startPeriod }) => startPeriod ?? '')
+    .flatMap(({ startPeriod }) => startPeriod ?? [])
     .sort()[0] ?? presentMonth(db)
 
 /** From which month a form may bill new members, and which it proposes. */

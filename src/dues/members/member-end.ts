@@ -8,7 +8,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
 import { nextMonthKey, periodDateRange } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { refreshMemberScheduleTerms, saveAbsence } from './member-terms'
+import { saveAbsence, takeNewestTerms } from './member-terms'
 import { getVivovMember, type VivovMember } from './members'
 
 /** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */
@@ -62,6 +62,6 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
   const nextMonth = nextMonthKey(presentMonth(db))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
   if (firstFree < nextMonth) saveAbsence(context, scheduleId, firstFree)
-  refreshMemberScheduleTerms(context, member.id, nextMonth, 'Aktif lagi')
+  takeNewestTerms(context, member.id, nextMonth, 'Aktif lagi')
   redraftBills(db, scheduleId)
 }

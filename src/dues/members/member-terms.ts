@@ -1,5 +1,6 @@
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
+  type BillSchedule,
   type FeeCycle,
   loadScheduleTermsHistory,
   noLateFee,
@@ -14,16 +15,20 @@ import {
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
-import { type DuesSettings, loadDuesSettings } from '../../group/settings'
-import { dateKeyInZone, padTwo } from '../../shared/dates'
+import { loadDuesSettings, presentMonth } from '../../group/settings'
+import { dateKeyInZone } from '../../shared/dates'
+import { parseJsonObject } from '../../shared/json'
 import { nextMonthKey } from '../../shared/periods'
 
 /*
- * Nobody types the terms of a dues member: they follow from the group's fees, the member's class and the reliefs
- * that the chair approved.
+ * Nobody types the terms of a dues member: what is owed for a month follows from the member's class, the group's fees and
+ * the reliefs that the chair approved, each as it holds in that month. The catalog and the member's row know what is
+ * newest; what holds in which month is known to the terms alone. So every decision takes the terms that stand for each
+ * month from its own first one on, changes its own part of them, and leaves the rest.
  */
 
 type Member = Row<'vivov_members'>
+type BilledMember = Pick<Member, 'id' | 'location_id' | 'class_id'>
 type CatalogFee = Row<'vivov_fee_catalog'>
 type Relief = Row<'vivov_reliefs'>
 
@@ -32,106 +37,213 @@ const ABSENCE = 'Tidak aktif'
 
 export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
 
-/**
- * Saves the member's terms from a month on wherever they differ from those in force, and redrafts the bills; answers
- * how many versions. To be called whenever something changes that shapes a member's bill.
- */
-export function refreshMemberScheduleTerms(
+/** By what a new member is billed from that month on. */
+export const newestTerms = (db: AppDatabase, member: BilledMember, fromMonth: string): ScheduleTerms => ({
+  ...termsWithoutFees(db),
+  fees: loadFeeCatalog(db, member.location_id).flatMap(
+    fee => newestForm(fee, member.class_id, fromMonth) ?? [],
+  ),
+})
+
+function termsWithoutFees(db: AppDatabase): ScheduleTerms {
+  const { dueDay, draftDaysBefore } = loadDuesSettings(db)
+  return {
+    rent: { monthly_idr: 0 },
+    due: { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore },
+    grace_days: 0,
+    late: noLateFee,
+    fees: [],
+    relief: [],
+  }
+}
+
+/** Who changes class, or returns, takes what is newest from that month on. */
+export function takeNewestTerms(
   context: ServiceContext,
   memberId: string,
   fromMonth: string,
   reason: string,
+): void {
+  const { db } = context
+  const member = findBilledMember(db, memberId)
+  if (!member) return
+  const reliefs = loadMemberReliefs(db, memberId)
+  const fees = loadFeeCatalog(db, member.location_id).map(fee => ({
+    ...fee,
+    newestIn: () => newestForm(fee, member.class_id, fromMonth),
+  }))
+  decide(context, member, {
+    fromMonth,
+    reason,
+    changes: [...fees.map(startOf), ...reliefChanges(reliefs)],
+    part: (standing, month) => ({
+      ...termsWithoutFees(db),
+      fees: feesIn(month, fees, standing),
+      relief: reliefsIn(month, reliefs),
+    }),
+  })
+}
+
+/**
+ * Bills the member by a fee as it was just saved. Of the others, one whose change was put off comes with it; one that the
+ * last terms know as it is has a month of its own, and waits for that. Answers whether anything changed.
+ */
+export function takeSavedFees(
+  context: ServiceContext,
+  memberId: string,
+  fromMonth: string,
+  savedFeeId: string | undefined,
+): boolean {
+  const { db } = context
+  const member = findBilledMember(db, memberId)
+  if (!member) return false
+  const { class_id, schedule_id, location_id } = member
+  const thisMonth = presentMonth(db)
+  const classNow = presentClass(db, member)
+  const last = loadScheduleTermsHistory(db, schedule_id).at(-1)?.terms
+  const fees = loadFeeCatalog(db, location_id).map(fee => {
+    const newest = newestForm(fee, class_id, fromMonth)
+    const isTaken = fee.id === savedFeeId || !isSame(newest, standingForm(fee, last))
+    const newestIn = (month: string) => (month > thisMonth ? newest : newestForm(fee, classNow, fromMonth))
+    return { ...fee, newestIn: isTaken ? newestIn : undefined }
+  })
+  const saved = decide(context, member, {
+    fromMonth: [fromMonth, monthAfterReturn(db, schedule_id)].sort()[1],
+    reason: 'Jenis vivov diubah',
+    changes: [...fees.map(startOf), nextMonthKey(thisMonth)],
+    part: (standing, month) => ({ ...standing, fees: feesIn(month, fees, standing) }),
+  })
+  return saved > 0
+}
+
+export function takeReliefs(
+  context: ServiceContext,
+  memberId: string,
+  fromMonth: string,
+  reason: string,
+): void {
+  const member = findBilledMember(context.db, memberId)
+  if (!member) return
+  const reliefs = loadMemberReliefs(context.db, memberId)
+  decide(context, member, {
+    fromMonth,
+    reason,
+    changes: reliefChanges(reliefs),
+    part: (standing, month) => ({ ...standing, relief: reliefsIn(month, reliefs) }),
+  })
+}
+
+export function takeDueDay(context: ServiceContext, memberId: string, fromMonth: string): void {
+  const member = findBilledMember(context.db, memberId)
+  if (!member) return
+  const day = duesDueDay(context.db)
+  decide(context, member, {
+    fromMonth,
+    reason: 'Jatuh tempo diubah',
+    changes: [],
+    part: standing => ({ ...standing, due: { ...standing.due, day } }),
+  })
+}
+
+interface Decision {
+  fromMonth: string
+  reason: string
+  /** Further months with which its part changes. */
+  changes: readonly string[]
+  part: (standing: ScheduleTerms, month: string) => ScheduleTerms
+}
+
+/** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers how many versions. */
+function decide(
+  context: ServiceContext,
+  { schedule_id: scheduleId }: ScheduledMember,
+  { fromMonth, reason, changes, part }: Decision,
 ): number {
   const { db } = context
-  const member = queryOne<Member>(db, 'SELECT * FROM vivov_members WHERE id = ? AND deleted_at IS NULL', [
-    memberId,
-  ])
-  if (!member?.schedule_id) return 0
-  const versions = loadScheduleTermsHistory(db, member.schedule_id)
-  const laterMonths = versions
-    .map(version => version.effectiveOn.slice(0, 7))
-    .filter(month => month > fromMonth)
-  const dueDay = padTwo(duesDueDay(db))
-  let saved = 0
-  for (const version of composeMemberScheduleTerms(db, member, fromMonth, laterMonths)) {
-    const inForce = termsInForceAt(versions, `${version.effectiveOn.slice(0, 7)}-${dueDay}`)
-    if (inForce && JSON.stringify(inForce) === JSON.stringify(version.terms)) continue
-    saveBillScheduleTerms(context, member.schedule_id, version.effectiveOn, reason, version.terms)
-    versions.push(version)
-    saved++
+  const before = loadScheduleTermsHistory(db, scheduleId)
+  const first = [fromMonth, firstMonthOf(requireBillSchedule(db, scheduleId))].sort()[1]
+  const months = [first, ...changes, ...before.map(({ effectiveOn }) => effectiveOn.slice(0, 7))]
+  const after = [...before]
+  for (const month of [...new Set(months)].filter(month => month >= first).sort()) {
+    const terms = part(termsOfMonth(before, month), month)
+    if (isSame(terms, termsOfMonth(after, month))) continue
+    const version = { effectiveOn: `${month}-01`, terms }
+    saveBillScheduleTerms(context, scheduleId, version.effectiveOn, reason, terms)
+    after.push(version)
   }
-  if (saved > 0) redraftBills(db, member.schedule_id)
-  return saved
+  if (after.length > before.length) redraftBills(db, scheduleId)
+  return after.length - before.length
 }
 
-/** Saves the terms from a month on again as they stand, but for the group's due day, and redrafts the bills. */
-export function refreshDueDay(context: ServiceContext, scheduleId: string, fromMonth: string): void {
-  const { db } = context
-  const versions = loadScheduleTermsHistory(db, scheduleId)
-  const first = firstBilledMonth(db, scheduleId, fromMonth)
-  const changes = versions.map(({ effectiveOn }) => effectiveOn.slice(0, 7))
-  for (const month of termChangeMonths(first, [], changes)) {
-    const terms = termsInForceAt(versions, `${month}-31`)!
-    const due = { ...terms.due, day: duesDueDay(db) }
-    saveBillScheduleTerms(context, scheduleId, `${month}-01`, 'Jatuh tempo diubah', { ...terms, due })
-  }
-  redraftBills(db, scheduleId)
-}
+const firstMonthOf = ({ start_on }: BillSchedule): string => start_on.slice(0, 7)
 
-/** A version for each month, from the given one on, with which the member's terms may change. */
-export function composeMemberScheduleTerms(
-  db: AppDatabase,
-  member: Pick<Member, 'id' | 'location_id' | 'class_id' | 'schedule_id'>,
-  fromMonth: string,
-  laterMonths: readonly string[],
-): ScheduleTermsVersion[] {
-  const first = member.schedule_id ? firstBilledMonth(db, member.schedule_id, fromMonth) : fromMonth
-  const settings = loadDuesSettings(db)
-  const fees = feesOfClass(feeCatalogForTerms(db, member.location_id), member.class_id ?? '')
-  const reliefs = loadMemberReliefs(db, member.id)
-  return termChangeMonths(first, reliefs, laterMonths).map(month => ({
-    effectiveOn: `${month}-01`,
-    terms: buildMemberTermsJson(
-      settings,
-      fees,
-      fees.flatMap(fee => pickMemberRelief(reliefs, fee.code, month) ?? []),
-    ),
-  }))
-}
+const termsOfMonth = (versions: readonly ScheduleTermsVersion[], month: string): ScheduleTerms =>
+  termsInForceAt(versions, `${month}-31`)!
 
-/** The order of the keys is part of the comparison with what is stored. */
-const buildMemberTermsJson = (
-  { dueDay, draftDaysBefore }: DuesSettings,
-  fees: TermsFee[],
-  relief: TermsRelief[],
-): ScheduleTerms => ({
-  rent: { monthly_idr: 0 },
-  due: { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore },
-  grace_days: 0,
-  late: noLateFee,
-  fees,
-  relief,
-})
+const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
-/** At a member's return: nothing is owed from a month on, until the terms are refreshed. */
-export function saveAbsence(context: ServiceContext, scheduleId: string, fromMonth: string): void {
-  const nothingOwed = buildMemberTermsJson(loadDuesSettings(context.db), [], [])
-  saveBillScheduleTerms(context, scheduleId, `${fromMonth}-01`, ABSENCE, nothingOwed)
-}
+/** At a member's return: nothing is owed from a month on, until newer terms hold. */
+export const saveAbsence = (context: ServiceContext, scheduleId: string, fromMonth: string): void =>
+  saveBillScheduleTerms(context, scheduleId, `${fromMonth}-01`, ABSENCE, termsWithoutFees(context.db))
 
-/** Nobody is billed before the schedule begins, nor for the months of an absence, which end with that of the return. */
-export function firstBilledMonth(db: AppDatabase, scheduleId: string, fromMonth: string): string {
-  const start = requireBillSchedule(db, scheduleId).start_on.slice(0, 7)
-  const { returnedAt } = queryOne<{ returnedAt: string | null }>(
+/** The month of the last return is still free. */
+function monthAfterReturn(db: AppDatabase, scheduleId: string): string {
+  const { at } = queryOne<{ at: string | null }>(
     db,
-    'SELECT max(at) AS returnedAt FROM bill_schedule_terms WHERE schedule_id = ? AND reason = ? AND deleted_at IS NULL',
+    'SELECT max(at) AS at FROM bill_schedule_terms WHERE schedule_id = ? AND reason = ? AND deleted_at IS NULL',
     [scheduleId, ABSENCE],
   )!
-  const returned = returnedAt && dateKeyInZone(new Date(returnedAt), loadDuesSettings(db).zone).slice(0, 7)
-  return [fromMonth, start, returned ? nextMonthKey(returned) : ''].sort().at(-1)!
+  return at ? nextMonthKey(dateKeyInZone(new Date(at), loadDuesSettings(db).zone).slice(0, 7)) : ''
 }
 
-const feeCatalogForTerms = (db: AppDatabase, locationId: string | null): CatalogFee[] =>
+/** The class by which the member pays this month: another one begins with the next, and only the log knows the one before. */
+function presentClass(db: AppDatabase, { id, class_id }: BilledMember): string | null {
+  const { zone } = loadDuesSettings(db)
+  const month = presentMonth(db)
+  const changes = queryAll<Row<'audit_logs'>>(
+    db,
+    "SELECT * FROM audit_logs WHERE entity = 'vivov_members' AND entity_id = ? AND action IN ('CREATE', 'UPDATE') ORDER BY at DESC",
+    [id],
+  ).flatMap(({ action, at, after_json }) => {
+    const classId = parseJsonObject<{ class?: string }>(after_json)?.class
+    const isHeld = action === 'CREATE' || dateKeyInZone(new Date(at), zone).slice(0, 7) < month
+    return classId && isHeld ? classId : []
+  })
+  return changes.at(0) ?? class_id
+}
+
+/**
+ * By what months ahead are paid: each has its own reliefs, and the prices are those of this month, or of the first that
+ * is billed by the member's class.
+ */
+export function termsAhead(db: AppDatabase, schedule: BillSchedule, lastMonth: string): ScheduleTermsVersion[] {
+  const versions = loadScheduleTermsHistory(db, schedule.id)
+  const pricedIn = monthOfPrices(db, schedule)
+  const { fees } = termsOfMonth(versions, pricedIn)
+  const ahead: ScheduleTermsVersion[] = []
+  for (let month = nextMonthKey(pricedIn); month <= lastMonth; month = nextMonthKey(month))
+    ahead.push({ effectiveOn: `${month}-01`, terms: { ...termsOfMonth(versions, month), fees } })
+  return [...versions, ...ahead]
+}
+
+function monthOfPrices(db: AppDatabase, schedule: BillSchedule): string {
+  const month = presentMonth(db)
+  const member = findBilledMember(db, schedule.ref_id)
+  const isChanging = member && presentClass(db, member) !== member.class_id
+  const first = [firstMonthOf(schedule), monthAfterReturn(db, schedule.id)]
+  return [...first, isChanging ? nextMonthKey(month) : month].sort()[2]
+}
+
+type ScheduledMember = Member & { schedule_id: string }
+
+const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefined =>
+  queryOne(
+    db,
+    'SELECT * FROM vivov_members WHERE id = ? AND schedule_id IS NOT NULL AND deleted_at IS NULL',
+    [id],
+  )
+
+const loadFeeCatalog = (db: AppDatabase, locationId: string | null): CatalogFee[] =>
   queryAll(
     db,
     'SELECT * FROM vivov_fee_catalog WHERE location_id IS ? AND deleted_at IS NULL ORDER BY sort, code',
@@ -155,35 +267,54 @@ interface FeeKind {
 export const isBilledFee = ({ active, kind, mandatory }: FeeKind): boolean =>
   Boolean(active && mandatory) && kind === 'RUTIN'
 
+interface DecidedFee extends CatalogFee {
+  /** Its newest form in a month; nothing for a fee about which nothing was decided. */
+  newestIn?: (month: string) => TermsFee | undefined
+}
+
+/** Until a fee begins, what stood goes on: a monthly one that becomes quarterly skips no month. */
+const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
+  fees.flatMap(
+    fee => (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month) : standingForm(fee, standing)) ?? [],
+  )
+
+const startOf = ({ start_period }: CatalogFee): string => start_period ?? ''
+
+const standingForm = ({ code }: CatalogFee, terms: ScheduleTerms | undefined): TermsFee | undefined =>
+  terms?.fees?.find(fee => fee.code === code)
+
 /** Only what every member pays, month after month, and what has a price for the class. */
-const feesOfClass = (catalog: readonly CatalogFee[], classId: string): TermsFee[] =>
-  catalog.flatMap(fee => {
-    const price = decode<Record<string, number>>(fee.prices_json)?.[classId] ?? 0
-    if (!isBilledFee(fee) || price < 1) return []
-    const cycle = feeCycle(fee)
-    return { code: fee.code, label: fee.label, amount_idr: price, per: 'UNIT', ...(cycle && { cycle }) }
-  })
+function newestForm(fee: CatalogFee, classId: string | null, fromMonth: string): TermsFee | undefined {
+  const price = decode<Record<string, number>>(fee.prices_json)?.[classId ?? ''] ?? 0
+  if (!isBilledFee(fee) || price < 1) return undefined
+  return {
+    code: fee.code,
+    label: fee.label,
+    amount_idr: price,
+    per: 'UNIT',
+    cycle: feeCycle(fee, fromMonth),
+  }
+}
 
 /** A fee of every few months counts them from its first month; one of fixed calendar months needs no start. */
-function feeCycle(fee: CatalogFee): FeeCycle | undefined {
-  const cycle = decode<FeeCycle>(fee.cycle_json)
-  if (!fee.start_period || cycle?.from || cycle?.months?.length) return cycle
-  return { ...(cycle ?? { every_months: 1 }), from: fee.start_period }
+function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string): FeeCycle {
+  const cycle = decode<FeeCycle>(cycle_json) ?? { every_months: 1 }
+  return cycle.months?.length ? cycle : { ...cycle, from: cycle.from ?? start_period ?? fromMonth }
 }
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
 
-function termChangeMonths(
-  first: string,
-  reliefs: readonly Relief[],
-  laterMonths: readonly string[],
-): string[] {
-  const changes = reliefs.flatMap(({ from_period, until_period }) => [
-    from_period || first,
-    until_period ? nextMonthKey(until_period) : first,
+const reliefChanges = (reliefs: readonly Relief[]): string[] =>
+  reliefs.flatMap(({ from_period, until_period }) => [
+    from_period ?? '',
+    until_period ? nextMonthKey(until_period) : '',
   ])
-  return [...new Set([first, ...changes, ...laterMonths])].filter(month => month >= first).sort()
-}
+
+/** One for each fee. */
+const reliefsIn = (month: string, reliefs: readonly Relief[]): TermsRelief[] =>
+  [...new Set(reliefs.map(({ fee_code }) => fee_code))].flatMap(
+    code => pickMemberRelief(reliefs, code, month) ?? [],
+  )
 
 /** Of several reliefs for one fee, the one that began last. */
 function pickMemberRelief(

@@ -38,7 +38,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { composeMemberScheduleTerms, duesDueDay } from './member-terms'
+import { duesDueDay, newestTerms } from './member-terms'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300
@@ -107,8 +107,7 @@ function insertMember(
   const joinedOn = todayKeyInZone(db)
   const customerId = findOrCreateCustomer(context, member.name, member.phone, ids('customers'))
   const startOn = firstBillDate(joinedOn, duesDueDay(db), member.firstBilledMonth)
-  const billed = { id, location_id: locationId, class_id: classId, schedule_id: null }
-  const [{ terms }] = composeMemberScheduleTerms(db, billed, startOn.slice(0, 7), [])
+  const terms = newestTerms(db, { id, location_id: locationId, class_id: classId }, startOn.slice(0, 7))
   const schedule = { customerId, locationId, code, memberId: id, startOn, terms }
   const scheduleId = createMemberSchedule(context, schedule, ids)
   insertRow(db, 'vivov_members', {

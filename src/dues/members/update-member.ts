@@ -28,7 +28,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { refreshMemberScheduleTerms } from './member-terms'
+import { takeNewestTerms } from './member-terms'
 import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 import { newSamePersonError, samePersonQuestion } from './same-person'
 
@@ -77,7 +77,7 @@ export function updateVivovMember(
       [member.scheduleId, code, contactId],
     )
     if (classId !== member.classId)
-      refreshMemberScheduleTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
+      takeNewestTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
       entityId: memberId,

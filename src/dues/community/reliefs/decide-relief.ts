@@ -8,7 +8,7 @@ import { presentMonth } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefStatusLabel } from '../../../shared/labels/community'
 import { nextMonthKey } from '../../../shared/periods'
-import { refreshMemberScheduleTerms } from '../../members/member-terms'
+import { takeReliefs } from '../../members/member-terms'
 import { getVivovRelief, type VivovRelief } from './reliefs'
 
 const TABLE = 'vivov_reliefs'
@@ -25,7 +25,7 @@ export function approveVivovRelief(
   const [, firstMonth] = [presentMonth(db), relief.fromPeriod ?? ''].sort()
   inTransaction(db, () => {
     reviseRow(db, TABLE, id, { status: 'DISETUJUI', approved_by: approverId, approved_at: nowIso() })
-    refreshMemberScheduleTerms(context, relief.memberId, firstMonth, 'Keringanan disetujui')
+    takeReliefs(context, relief.memberId, firstMonth, 'Keringanan disetujui')
     insertAuditLog(db, approverId, 'VIVOV_RELIEF_APPROVE', TABLE, {
       entityId: id,
       after: { member: relief.memberCode, by: approverId, asked: relief.requestedBy },
@@ -65,7 +65,7 @@ export function endVivovRelief(context: ServiceContext, id: string): void {
       : { until_period: last }
   inTransaction(db, () => {
     reviseRow(db, TABLE, id, ending)
-    refreshMemberScheduleTerms(context, memberId, nextMonthKey(month), 'Keringanan diakhiri')
+    takeReliefs(context, memberId, nextMonthKey(month), 'Keringanan diakhiri')
     insertAuditLog(db, user.id, 'VIVOV_RELIEF_END', TABLE, { entityId: id, after: { last } })
   })
 }
