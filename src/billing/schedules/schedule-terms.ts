@@ -98,13 +98,26 @@ export function requireBillSchedule(db: AppDatabase, id: string): BillSchedule {
   return schedule
 }
 
-/** In the order in which they were saved, the same on every phone. */
-export const loadScheduleTermsHistory = (db: AppDatabase, scheduleId: string): ScheduleTermsVersion[] =>
-  queryAll<{ effective_on: string; terms_json: string }>(
+export type StoredTerms = Pick<Row<'bill_schedule_terms'>, 'id' | 'effective_on' | 'reason' | 'terms_json'>
+
+/**
+ * In the order in which they were saved, the same on every phone. Damaged ones are an error, unless the caller knows
+ * what they must have been.
+ */
+export const loadScheduleTermsHistory = (
+  db: AppDatabase,
+  scheduleId: string,
+  mend?: (damaged: StoredTerms) => ScheduleTerms,
+): ScheduleTermsVersion[] =>
+  queryAll<StoredTerms>(
     db,
-    'SELECT effective_on, terms_json FROM bill_schedule_terms WHERE schedule_id = ? AND deleted_at IS NULL ORDER BY at, id',
+    `SELECT id, effective_on, reason, terms_json FROM bill_schedule_terms
+     WHERE schedule_id = ? AND deleted_at IS NULL ORDER BY at, id`,
     [scheduleId],
-  ).map(({ effective_on, terms_json }) => ({ effectiveOn: effective_on, terms: decodeTerms(terms_json) }))
+  ).map(stored => ({
+    effectiveOn: stored.effective_on,
+    terms: mend && !areSoundTerms(stored.terms_json) ? mend(stored) : decodeTerms(stored.terms_json),
+  }))
 
 function decodeTerms(json: string): ScheduleTerms {
   const terms: unknown = JSON.parse(json)
@@ -183,6 +196,15 @@ export function validateScheduleTerms(terms: unknown): void {
   if (due.rule === 'FIXED_DAY' && Number(rent.period_months ?? 1) > 1) throw newFixedDayContractError()
   for (const fee of asList(fees)) if (isJsonObject(fee) && fee.cycle != null) validateFeeCycle(fee.cycle)
   for (const entry of asList(relief)) validateRelief(entry)
+}
+
+function areSoundTerms(json: string): boolean {
+  try {
+    validateScheduleTerms(decodeTerms(json))
+    return true
+  } catch {
+    return false
+  }
 }
 
 export const newFixedDayContractError = () =>

@@ -101,7 +101,7 @@ function selectPrepaidPeriods(
   if (months < 1 || months > MOST_MONTHS) throw newInvalidError('Bayar di muka 1 sampai 12 bulan')
   const planner = requireBillingApp(schedule.app).makePlanner(db, schedule)
   const lastMonth = addMonthsToKey(firstDay.slice(0, 7), months + 2)
-  const versions = termsAhead(db, schedule, lastMonth)
+  const versions = termsAhead(db, schedule.ref_id, lastMonth)
   const { issued } = storedPeriods(db, schedule.id)
   const plan = planScheduleInvoices(planner, versions, `${lastMonth}-28`, issued)
   if (plan.error) throw newInvalidError('Bayar di muka tidak bisa dibuat')

@@ -116,7 +116,9 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
       for (const month of months().filter(month => month >= from)) {
         const before = member.pages[month]?.fees
         const fees = Object.entries(newest).map(([name, fee]) => {
-          const begun = { ...fee, start: fee.start ?? from }
+          const stands = before?.[name]
+          const goesOn = formOf(stands?.fee, stands?.classId ?? '') && stands?.fee.every === fee.every && stands.fee.yearlyIn === undefined
+          const begun = { ...fee, start: fee.start ?? (goesOn ? stands.fee.start! : from) }
           return [name, before && begun.start > month ? before[name] : { fee: begun, classId: member.classId }]
         })
         member.pages[month] = { classId: member.classId, dueDay, fees: Object.fromEntries(fees.filter(([, fee]) => fee)) }
@@ -202,7 +204,9 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         for (const month of Object.keys(member.pages).map(Number))
           if (month > member.left && month <= now) delete member.pages[month]
           else if (now > member.left && month > now) member.pages[month].fees = {}
+        const { begins } = member
         takeNewest(member, Math.max(now + 1, member.first))
+        if (now === member.left) member.begins = begins
         log.push(`${member.name} returns`)
       },
       relieve() {
@@ -291,7 +295,7 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
     }
     const today = () => moveClock(`${key(now)}-${String(day).padStart(2, '0')}`)
 
-    today()
+    moveClock('2025-01-01T08:00')
     saveFeeCatalogEntry(context, { label: 'Keamanan', mandatory: true, everyMonths: 1, prices: {} })
     newest.Keamanan = { id: queryAll<{ id: string }>(db, 'SELECT id FROM vivov_fee_catalog')[0].id, prices: {}, every: 1 }
     for (let count = 0; count < 4; count++) acts.addMember()

@@ -6,7 +6,6 @@ import { aGroup, moveClock } from '../../testing/group'
 import { memberClassIdFor } from './classes'
 import {
   applyFeeChangeToMembers,
-  classMonthlyDues,
   type FeeEntryInput,
   feeCycleLabel,
   listFeeCatalog,
@@ -35,7 +34,6 @@ test('a fee keeps its code when it is renamed, and what the form does not show',
     prices: { a: 100_000_000, b: 0 },
     cycle: { every_months: 12, months: [1, 7] },
     fundId: 'dana',
-    startPeriod: '2025-01',
   })
   expect(feeCycleLabel(stored)).toBe('Tiap tahun bulan Januari, Juli')
 })
@@ -73,9 +71,8 @@ test('new prices reach the bills of all members from the chosen month on', async
   saveFeeCatalogEntry(context, fee('Tahunan', { prices: { [classId]: 9 }, everyMonths: 12, months: [8] }))
   for (const code of ['C-1', 'C-2']) createMemberFromForm(context, { code, firstBilledMonth: '2025-01' })
   saveFeeCatalogEntry(context, monthly(60_000), id)
-  expect(classMonthlyDues(db, classId)).toBe(60_000)
-  expect(applyFeeChangeToMembers(context, '2025-02')).toBe(2)
-  expect(applyFeeChangeToMembers(context, '2025-02')).toBe(0)
+  expect(applyFeeChangeToMembers(context, '2025-02').members).toBe(2)
+  expect(applyFeeChangeToMembers(context, '2025-02').members).toBe(0)
   moveClock('2025-02-01')
   generateDueDuesInvoices(context)
   expect(

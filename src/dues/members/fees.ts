@@ -16,14 +16,14 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { nextSort } from '../../group/next-sort'
 import { requireVivovManage } from '../../group/rights'
-import { presentMonth } from '../../group/settings'
-import { monthNames } from '../../shared/dates'
+import { loadDuesSettings, presentMonth } from '../../group/settings'
+import { dateKeyInZone, monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { isBilledFee, takeDueDay, takeSavedFees } from './member-terms'
+import { isBilledFee, isMonthly, takeDueDay, takeSavedFees } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
 
 const TABLE = 'vivov_fee_catalog'
@@ -49,8 +49,9 @@ export interface FeeCatalogEntry {
   cycle: FeeCycle
   /** Which fund its payments go to. */
   fundId: string | null
-  /** From when the cycle counts. */
+  /** From when the cycle counts; nothing until it is applied. */
   startPeriod: string | null
+  createdAt: string
   active: boolean
 }
 
@@ -76,6 +77,7 @@ const feeEntryFromRow = (row: FeeRow): FeeCatalogEntry => ({
   cycle: parseJsonObject<FeeCycle>(row.cycle_json) ?? {},
   fundId: row.fund_id,
   startPeriod: row.start_period,
+  createdAt: row.created_at,
   active: row.active === 1,
 })
 
@@ -90,14 +92,11 @@ export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalo
 export const listBilledFees = (db: AppDatabase): FeeCatalogEntry[] =>
   listFeeCatalog(db, { activeOnly: true }).filter(isBilledFee)
 
-/** What a member of the class pays each month; fees of longer cycles aren't counted. */
+/** What a new member of the class pays each month; fees of longer cycles aren't counted. */
 export const monthlyDuesOf = (fees: readonly FeeCatalogEntry[], classId: string): number =>
   fees
-    .filter(fee => isBilledFee(fee) && !fee.cycle.months?.length && (fee.cycle.every_months ?? 1) === 1)
+    .filter(fee => isBilledFee(fee) && isMonthly(fee.cycle))
     .reduce((sum, { prices }) => sum + (prices[classId] ?? 0), 0)
-
-export const classMonthlyDues = (db: AppDatabase, classId: string): number =>
-  monthlyDuesOf(listFeeCatalog(db), classId)
 
 export interface FeeEntryInput {
   label: string
@@ -190,34 +189,45 @@ function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): s
   return free
 }
 
-/**
- * Bills every active member from a month on by a fee that was just saved, and by those that were put off; answers for how
- * many that changes something.
- */
+export interface FeeChange {
+  /** How many members are billed otherwise than before. */
+  members: number
+  /** The first month of whose bills that is true. */
+  firstMonth: string
+}
+
+/** Bills every active member from a month on by a fee that was just saved, and by those that were put off. */
 export function applyFeeChangeToMembers(
   context: ServiceContext,
   fromMonth: string,
   savedFeeId?: string,
-): number {
+): FeeChange {
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
-    beginFees(db, fromMonth, savedFeeId)
+    const firstMonth = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
+    beginFees(db, { fromMonth, firstMonth, savedFeeId })
     const members = listBilledMembers(db)
     const changed = members.filter(({ id }, index) => {
       context.progress(index, members.length)
       return takeSavedFees(context, id, fromMonth, savedFeeId)
     }).length
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
-    return changed
+    return { members: changed, firstMonth }
   })
 }
 
-/** A fee of every few months counts them from here on, or from the next month if this one's bills are out. */
-function beginFees(db: AppDatabase, fromMonth: string, savedFeeId: string | undefined): void {
-  const firstTurn = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
+interface FeesBeginning {
+  fromMonth: string
+  /** Whose bills aren't out. */
+  firstMonth: string
+  savedFeeId: string | undefined
+}
+
+/** A fee of every few months has its first turn in a month whose bills can still ask for it. */
+function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesBeginning): void {
   for (const { id, cycle, startPeriod } of listFeeCatalog(db)) {
-    const start = (cycle.every_months ?? 1) > 1 && !cycle.months?.length ? firstTurn : fromMonth
+    const start = isMonthly(cycle) || cycle.months?.length ? fromMonth : firstMonth
     if (!startPeriod || (id === savedFeeId && start < startPeriod))
       reviseRow(db, TABLE, id, { start_period: start })
   }
@@ -249,10 +259,13 @@ const listBilledMembers = (db: AppDatabase) =>
   )
 
 /** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
-export const firstFeeMonth = (db: AppDatabase): string =>
-  listBilledFees(db)
-    .flatMap(({ startPeriod }) => startPeriod ?? [])
-    .sort()[0] ?? presentMonth(db)
+export function firstFeeMonth(db: AppDatabase): string {
+  const { zone } = loadDuesSettings(db)
+  const months = listBilledFees(db).map(
+    ({ startPeriod, createdAt }) => startPeriod ?? dateKeyInZone(new Date(createdAt), zone).slice(0, 7),
+  )
+  return months.sort()[0] ?? presentMonth(db)
+}
 
 /** From which month a form may bill new members, and which it proposes. */
 export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {

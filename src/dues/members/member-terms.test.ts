@@ -6,7 +6,7 @@ import type { NewRow } from '../../core/schema/rows'
 import { saveDuesSettings } from '../../group/settings'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, type TestGroup } from '../../testing/group'
-import { refreshMemberScheduleTerms } from './member-terms'
+import { takeNewestTerms } from './member-terms'
 
 const stamps = { created_at: '2024-01-01', updated_at: '2024-01-01' }
 let group: TestGroup
@@ -42,7 +42,7 @@ const relief = (id: string, more: Partial<NewRow<'vivov_reliefs'>>) =>
     ...more,
   })
 
-const refresh = (from = '2024-01') => refreshMemberScheduleTerms(group.context, member, from, 'Uji')
+const refresh = (from = '2024-01') => takeNewestTerms(group.context, member, from, 'Uji')
 
 /** The versions saved after the member's first. */
 const saved = () =>
@@ -54,13 +54,13 @@ test('a relief makes a version for its first month and one for the month after i
   fee('sampah')
   relief('r1', { from_period: '2024-04', until_period: '2024-06' })
   relief('asked', { from_period: '2024-02', status: 'DIAJUKAN' })
-  expect(refresh('2023-11')).toBe(3)
+  refresh('2023-11')
+  refresh()
   expect(saved()).toEqual([
     ['2024-01-01', []],
     ['2024-04-01', ['r1']],
     ['2024-07-01', []],
   ])
-  expect(refresh()).toBe(0)
 })
 
 test('of two reliefs for one fee, the one that begins later holds from its month on', () => {
@@ -96,7 +96,7 @@ test('another due day makes new terms', () => {
   fee('sampah')
   refresh()
   saveDuesSettings(group.db, { dueDay: 5 })
-  expect(refresh('2024-03')).toBe(1)
+  refresh('2024-03')
   expect(loadScheduleTermsHistory(group.db, 's1').at(-1)).toMatchObject({
     effectiveOn: '2024-03-01',
     terms: { due: { day: 5 } },

@@ -1,3 +1,4 @@
+import { feeDueInPeriod } from '../../billing/schedules/fee-lines'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
   type BillSchedule,
@@ -12,11 +13,12 @@ import {
   type TermsRelief,
   termsInForceAt,
 } from '../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryAll, queryOne } from '../../core/database'
+import { type AppDatabase, queryAll, queryOne, reviseRow } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { dateKeyInZone } from '../../shared/dates'
+import { newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { nextMonthKey } from '../../shared/periods'
 
@@ -70,7 +72,7 @@ export function takeNewestTerms(
   const reliefs = loadMemberReliefs(db, memberId)
   const fees = loadFeeCatalog(db, member.location_id).map(fee => ({
     ...fee,
-    newestIn: () => newestForm(fee, member.class_id, fromMonth),
+    newestIn: (_: string, stands?: TermsFee) => newestForm(fee, member.class_id, fromMonth, stands),
   }))
   decide(context, member, {
     fromMonth,
@@ -100,7 +102,7 @@ export function takeSavedFees(
   const { class_id, schedule_id, location_id } = member
   const thisMonth = presentMonth(db)
   const classNow = presentClass(db, member)
-  const last = loadScheduleTermsHistory(db, schedule_id).at(-1)?.terms
+  const last = loadMemberTerms(db, member).at(-1)?.terms
   const fees = loadFeeCatalog(db, location_id).map(fee => {
     const newest = newestForm(fee, class_id, fromMonth)
     const isTaken = fee.id === savedFeeId || !isSame(newest, standingForm(fee, last))
@@ -156,11 +158,14 @@ interface Decision {
 /** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers how many versions. */
 function decide(
   context: ServiceContext,
-  { schedule_id: scheduleId }: ScheduledMember,
+  member: ScheduledMember,
   { fromMonth, reason, changes, part }: Decision,
 ): number {
   const { db } = context
-  const before = loadScheduleTermsHistory(db, scheduleId)
+  const scheduleId = member.schedule_id
+  const before = loadMemberTerms(db, member, (id, terms) =>
+    reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify(terms) }),
+  )
   const first = [fromMonth, firstMonthOf(requireBillSchedule(db, scheduleId))].sort()[1]
   const months = [first, ...changes, ...before.map(({ effectiveOn }) => effectiveOn.slice(0, 7))]
   const after = [...before]
@@ -216,9 +221,11 @@ function presentClass(db: AppDatabase, { id, class_id }: BilledMember): string |
  * By what months ahead are paid: each has its own reliefs, and the prices are those of this month, or of the first that
  * is billed by the member's class.
  */
-export function termsAhead(db: AppDatabase, schedule: BillSchedule, lastMonth: string): ScheduleTermsVersion[] {
-  const versions = loadScheduleTermsHistory(db, schedule.id)
-  const pricedIn = monthOfPrices(db, schedule)
+export function termsAhead(db: AppDatabase, memberId: string, lastMonth: string): ScheduleTermsVersion[] {
+  const member = findBilledMember(db, memberId)
+  if (!member) throw newNotFoundError('Anggota')
+  const versions = loadMemberTerms(db, member)
+  const pricedIn = monthOfPrices(db, member)
   const { fees } = termsOfMonth(versions, pricedIn)
   const ahead: ScheduleTermsVersion[] = []
   for (let month = nextMonthKey(pricedIn); month <= lastMonth; month = nextMonthKey(month))
@@ -226,12 +233,28 @@ export function termsAhead(db: AppDatabase, schedule: BillSchedule, lastMonth: s
   return [...versions, ...ahead]
 }
 
-function monthOfPrices(db: AppDatabase, schedule: BillSchedule): string {
+/** What the member pays each month by the same prices, without reliefs; fees of longer cycles aren't counted. */
+export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number | undefined {
+  const member = findBilledMember(db, memberId)
+  if (!member) return undefined
+  const month = monthOfPrices(db, member)
+  const { fees = [] } = termsOfMonth(loadMemberTerms(db, member), month)
+  return fees
+    .filter(fee => isMonthly(fee.cycle) && feeDueInPeriod(fee, month, month))
+    .reduce((sum, fee) => sum + fee.amount_idr, 0)
+}
+
+export const isMonthly = ({ months, every_months = 1 }: FeeCycle = {}): boolean =>
+  !months?.length && every_months === 1
+
+function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   const month = presentMonth(db)
-  const member = findBilledMember(db, schedule.ref_id)
-  const isChanging = member && presentClass(db, member) !== member.class_id
-  const first = [firstMonthOf(schedule), monthAfterReturn(db, schedule.id)]
-  return [...first, isChanging ? nextMonthKey(month) : month].sort()[2]
+  const isChanging = presentClass(db, member) !== member.class_id
+  return [
+    isChanging ? nextMonthKey(month) : month,
+    firstMonthOf(requireBillSchedule(db, member.schedule_id)),
+    monthAfterReturn(db, member.schedule_id),
+  ].sort()[2]
 }
 
 type ScheduledMember = Member & { schedule_id: string }
@@ -242,6 +265,20 @@ const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefi
     'SELECT * FROM vivov_members WHERE id = ? AND schedule_id IS NOT NULL AND deleted_at IS NULL',
     [id],
   )
+
+/** Terms can be damaged, as those of a restored backup. They follow from the rest, and so from what is newest. */
+const loadMemberTerms = (
+  db: AppDatabase,
+  member: ScheduledMember,
+  write = (_id: string, _terms: ScheduleTerms) => {},
+): ScheduleTermsVersion[] =>
+  loadScheduleTermsHistory(db, member.schedule_id, ({ id, effective_on, reason }) => {
+    const month = effective_on.slice(0, 7)
+    const relief = reliefsIn(month, loadMemberReliefs(db, member.id))
+    const terms = reason === ABSENCE ? termsWithoutFees(db) : { ...newestTerms(db, member, month), relief }
+    write(id, terms)
+    return terms
+  })
 
 const loadFeeCatalog = (db: AppDatabase, locationId: string | null): CatalogFee[] =>
   queryAll(
@@ -269,14 +306,15 @@ export const isBilledFee = ({ active, kind, mandatory }: FeeKind): boolean =>
 
 interface DecidedFee extends CatalogFee {
   /** Its newest form in a month; nothing for a fee about which nothing was decided. */
-  newestIn?: (month: string) => TermsFee | undefined
+  newestIn?: (month: string, stands: TermsFee | undefined) => TermsFee | undefined
 }
 
 /** Until a fee begins, what stood goes on: a monthly one that becomes quarterly skips no month. */
 const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
-  fees.flatMap(
-    fee => (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month) : standingForm(fee, standing)) ?? [],
-  )
+  fees.flatMap(fee => {
+    const stands = standingForm(fee, standing)
+    return (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month, stands) : stands) ?? []
+  })
 
 const startOf = ({ start_period }: CatalogFee): string => start_period ?? ''
 
@@ -284,7 +322,12 @@ const standingForm = ({ code }: CatalogFee, terms: ScheduleTerms | undefined): T
   terms?.fees?.find(fee => fee.code === code)
 
 /** Only what every member pays, month after month, and what has a price for the class. */
-function newestForm(fee: CatalogFee, classId: string | null, fromMonth: string): TermsFee | undefined {
+function newestForm(
+  fee: CatalogFee,
+  classId: string | null,
+  fromMonth: string,
+  stands?: TermsFee,
+): TermsFee | undefined {
   const price = decode<Record<string, number>>(fee.prices_json)?.[classId ?? ''] ?? 0
   if (!isBilledFee(fee) || price < 1) return undefined
   return {
@@ -292,14 +335,19 @@ function newestForm(fee: CatalogFee, classId: string | null, fromMonth: string):
     label: fee.label,
     amount_idr: price,
     per: 'UNIT',
-    cycle: feeCycle(fee, fromMonth),
+    cycle: feeCycle(fee, fromMonth, stands?.cycle),
   }
 }
 
-/** A fee of every few months counts them from its first month; one of fixed calendar months needs no start. */
-function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string): FeeCycle {
+/**
+ * A fee of every few months counts them from its first month; one of fixed calendar months needs no start. While it isn't
+ * applied to all, whoever has it already goes on counting.
+ */
+function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string, stands?: FeeCycle): FeeCycle {
   const cycle = decode<FeeCycle>(cycle_json) ?? { every_months: 1 }
-  return cycle.months?.length ? cycle : { ...cycle, from: cycle.from ?? start_period ?? fromMonth }
+  if (cycle.months?.length) return cycle
+  const goesOn = stands?.every_months === cycle.every_months ? stands?.from : undefined
+  return { ...cycle, from: cycle.from ?? start_period ?? goesOn ?? fromMonth }
 }
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)

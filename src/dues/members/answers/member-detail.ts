@@ -13,7 +13,7 @@ import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { getMemberClass } from '../classes'
 import { listMemberContacts } from '../contacts'
-import { classMonthlyDues } from '../fees'
+import { monthlyDuesOfMember } from '../member-terms'
 import { getVivovMember, shownContactName, shownName, shownPhone } from '../members'
 
 const LATEST_BILLS = 8
@@ -36,7 +36,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
       note: canView ? member.note : null,
     },
     className: getMemberClass(db, member.classId)?.name,
-    monthlyDues: member.classId ? classMonthlyDues(db, member.classId) : undefined,
+    monthlyDues: monthlyDuesOfMember(db, memberId),
     contacts: canView
       ? listMemberContacts(db, memberId).map(contact => ({
           ...contact,

@@ -6,14 +6,20 @@ import { showInfoSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
 
+interface ApplyFeesDialogProps {
+  /** None where several were added at once. */
+  savedFeeId?: string
+  close: Close<void>
+}
+
 /** Changed prices reach the members' bills only from a month that an officer chooses. */
-export function ApplyFeesDialog({ close }: { close: Close<void> }) {
+export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
   const { currentMonth } = useAnswer('members', 'fees')
   const [month, setMonth] = useState(nextMonthKey(currentMonth))
   const apply = useAction('members', 'applyFees', {
-    done: members =>
+    done: ({ members, firstMonth }) =>
       members > 0
-        ? `Tarif baru berlaku mulai ${formatPeriodLabel(month)} untuk ${members} anggota`
+        ? `Tarif baru berlaku mulai ${formatPeriodLabel(firstMonth)} untuk ${members} anggota`
         : 'Tidak ada tagihan yang berubah',
     then: () => close(),
   })
@@ -29,7 +35,7 @@ export function ApplyFeesDialog({ close }: { close: Close<void> }) {
       cancelLabel="Nanti"
       confirmLabel="Terapkan"
       confirmTestId="apply-ok"
-      onConfirm={() => apply(month)}
+      onConfirm={() => apply(month, savedFeeId)}
       onCancel={putOff}
       busy={apply.busy}
       testId="apply-dialog"

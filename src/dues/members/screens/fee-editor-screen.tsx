@@ -14,7 +14,8 @@ import { monthNames } from '../../../shared/dates'
 interface FeeEditorScreenProps {
   /** None for a new fee. */
   feeId?: string
-  close: Close<true>
+  /** With the id of the fee that was saved. */
+  close: Close<string>
 }
 
 type FeeList = Answer<'members', 'fees'>
@@ -24,7 +25,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
   const { fees, classes, templates, memberWord } = useAnswer('members', 'fees')
   const fee = fees.find(({ id }) => id === feeId)
   const { form, change, field } = useForm(() => (fee ? formOf(fee) : newFee), 'ff')
-  const save = useAction('members', 'saveFee', { then: () => close(true) })
+  const save = useAction('members', 'saveFee', { then: close })
 
   const fillFromTemplate = (chosen: string) => {
     const template = formOf(templates.find(({ code }) => code === chosen)!)

@@ -18,8 +18,8 @@ type FeeList = Answer<'members', 'fees'>
 export function FeeListScreen() {
   const { fees, classes, canManage } = useAnswer('members', 'fees')
   const edit = async (feeId?: string) => {
-    const saved = await push<true>(close => <FeeEditorScreen feeId={feeId} close={close} />)
-    if (saved) push<void>(close => <ApplyFeesDialog close={close} />)
+    const savedFeeId = await push<string>(close => <FeeEditorScreen feeId={feeId} close={close} />)
+    if (savedFeeId) push<void>(close => <ApplyFeesDialog savedFeeId={savedFeeId} close={close} />)
   }
   return (
     <PageFrame
