@@ -7,7 +7,13 @@ import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { fundIdFor, seedDefaultFunds } from '../dues/ledger/funds'
 import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/classes'
-import { applyDueDayToMembers, applyFeeChangeToMembers, feeIdFor, listFeeCatalog, startAfterChange } from '../dues/members/fees'
+import {
+  applyDueDayToMembers,
+  applyFeeChangeToMembers,
+  feeIdFor,
+  listFeeCatalog,
+  startAfterChange,
+} from '../dues/members/fees'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
@@ -97,10 +103,7 @@ function renameDefaultCashAccounts(db: AppDatabase): void {
     reviseRows(db, 'cash_accounts', { name: to }, 'name = ? AND deleted_at IS NULL', [from])
 }
 
-function applyFeeTemplates(
-  { db, user }: ServiceContext,
-  selections: readonly FeeSelection[],
-): void {
+function applyFeeTemplates({ db, user }: ServiceContext, selections: readonly FeeSelection[]): void {
   const locationId = requireStoreLocationId(db)
   const templates = editionConfig.feeTemplates[currentGroupKind(db)]
   for (const { code, prices } of selections) {

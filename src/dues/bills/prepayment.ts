@@ -4,10 +4,7 @@ import { markIssued } from '../../billing/issue-invoices'
 import { type PlannedInvoice, writePlannedInvoice } from '../../billing/schedules/planned-invoices'
 import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
 import { storedPeriods } from '../../billing/schedules/schedule-runs'
-import {
-  type BillSchedule,
-  requireBillSchedule,
-} from '../../billing/schedules/schedule-terms'
+import { type BillSchedule, requireBillSchedule } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'

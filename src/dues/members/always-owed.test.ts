@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { issueBillInvoice } from '../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { queryAll } from '../../core/database'
+import { saveDuesSettings } from '../../group/settings'
 import type { GroupKind } from '../../shared/group-kinds'
 import { aGroup, moveClock } from '../../testing/group'
 import { randomNumbers } from '../../testing/random'
@@ -14,7 +15,6 @@ import { applyDueDayToMembers, applyFeeChangeToMembers, saveFeeCatalogEntry } fr
 import { endMember, reactivateMember } from './member-end'
 import { createMemberFromForm } from './save-member'
 import { updateVivovMember } from './update-member'
-import { saveDuesSettings } from '../../group/settings'
 
 const FIRST = 2025 * 12
 const MONTHS = 24
@@ -78,7 +78,10 @@ function owed(member: Member, month: number, feesOf = month): number | undefined
     const price = isDue(fee, month) ? (fee.prices[classId] ?? 0) : 0
     if (price === 0) return []
     const [relief] = member.reliefs
-      .filter(({ fee, from, until, approved }) => fee === name && Math.max(from, approved) <= month && month <= until)
+      .filter(
+        ({ fee, from, until, approved }) =>
+          fee === name && Math.max(from, approved) <= month && month <= until,
+      )
       .sort((a, b) => b.from - a.from || member.reliefs.indexOf(b) - member.reliefs.indexOf(a))
     return price * (1 - (relief?.percent ?? 0) / 100)
   })
@@ -109,7 +112,9 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
     /** What the member would be billed by, as a text to compare. */
     const formOf = (fee: Fee | undefined, classId: string) => {
       const price = fee?.prices[classId]
-      return price ? JSON.stringify([price, fee.every, fee.yearlyIn, fee.yearlyIn === undefined && fee.start]) : ''
+      return price
+        ? JSON.stringify([price, fee.every, fee.yearlyIn, fee.yearlyIn === undefined && fee.start])
+        : ''
     }
     /** Whoever is new, returns or changes class takes what is newest. */
     function takeNewest(member: Member, from: number) {
@@ -117,11 +122,21 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         const before = member.pages[month]?.fees
         const fees = Object.entries(newest).map(([name, fee]) => {
           const stands = before?.[name]
-          const goesOn = formOf(stands?.fee, stands?.classId ?? '') && stands?.fee.every === fee.every && stands.fee.yearlyIn === undefined
+          const goesOn =
+            formOf(stands?.fee, stands?.classId ?? '') &&
+            stands?.fee.every === fee.every &&
+            stands.fee.yearlyIn === undefined
           const begun = { ...fee, start: fee.start ?? (goesOn ? stands.fee.start! : from) }
-          return [name, before && begun.start > month ? before[name] : { fee: begun, classId: member.classId }]
+          return [
+            name,
+            before && begun.start > month ? before[name] : { fee: begun, classId: member.classId },
+          ]
         })
-        member.pages[month] = { classId: member.classId, dueDay, fees: Object.fromEntries(fees.filter(([, fee]) => fee)) }
+        member.pages[month] = {
+          classId: member.classId,
+          dueDay,
+          fees: Object.fromEntries(fees.filter(([, fee]) => fee)),
+        }
       }
       member.begins = from
     }
@@ -158,7 +173,11 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         for (const member of members.filter(({ active }) => active)) {
           const last = member.pages[FIRST + MONTHS + 15]
           for (const [other, fee] of Object.entries(newest)) {
-            if (other !== name && formOf(fee, member.classId) === formOf(last.fees[other]?.fee, member.classId)) continue
+            if (
+              other !== name &&
+              formOf(fee, member.classId) === formOf(last.fees[other]?.fee, member.classId)
+            )
+              continue
             for (const month of months()) {
               const page = member.pages[month]
               if (page && month >= Math.max(from, fee.start!))
@@ -175,7 +194,19 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         const draft = { code: `A-${members.length + 1}`, name, classId, firstBilledMonth: key(first) }
         const id = createMemberFromForm(context, draft)
         const firstDueOn = `${key(first)}-${String(dueDay).padStart(2, '0')}`
-        const member = { id, name, classId, first, firstDueOn, active: true, left: 0, pages: {}, reliefs: [], begins: first, issued: new Set<number>() }
+        const member = {
+          id,
+          name,
+          classId,
+          first,
+          firstDueOn,
+          active: true,
+          left: 0,
+          pages: {},
+          reliefs: [],
+          begins: first,
+          issued: new Set<number>(),
+        }
         members.push(member)
         takeNewest(member, first)
         log.push(`${name} new ${key(first)}`)
@@ -240,7 +271,8 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         saveDuesSettings(db, { dueDay })
         applyDueDayToMembers(context, key(from))
         for (const { active, pages } of members)
-          for (const month of months()) if (active && month >= from && pages[month]) pages[month].dueDay = dueDay
+          for (const month of months())
+            if (active && month >= from && pages[month]) pages[month].dueDay = dueDay
         log.push(`due ${dueDay} from ${key(from)}`)
       },
       payAhead() {
@@ -250,13 +282,24 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
         const quote = quoteMemberPrepay(context, member.id, count)
         // A month lasts until the next due day.
         const first = day < (member.pages[now]?.dueDay ?? 0) ? now - 1 : now
-        const open = Array.from({ length: count + 3 + now - first }, (_, index) => first + index).flatMap(month => {
-          const amount = owed(member, month, Math.min(month, feesOf))
-          return amount === undefined || member.issued.has(month) ? [] : { period: key(month), amount }
-        })
-        expect(quote.periods, [...log, `${key(now)}-${day} ${member.name} pays ahead`].join('\n')).toEqual(open.slice(0, count))
+        const open = Array.from({ length: count + 3 + now - first }, (_, index) => first + index).flatMap(
+          month => {
+            const amount = owed(member, month, Math.min(month, feesOf))
+            return amount === undefined || member.issued.has(month) ? [] : { period: key(month), amount }
+          },
+        )
+        expect(quote.periods, [...log, `${key(now)}-${day} ${member.name} pays ahead`].join('\n')).toEqual(
+          open.slice(0, count),
+        )
         if (quote.total === 0 || random() < 0.6) return
-        payMemberInvoices(context, { memberId: member.id, invoiceIds: [], monthsAhead: count, amount: quote.total, method: 'CASH', key: `${log.length}` })
+        payMemberInvoices(context, {
+          memberId: member.id,
+          invoiceIds: [],
+          monthsAhead: count,
+          amount: quote.total,
+          method: 'CASH',
+          key: `${log.length}`,
+        })
         const bills = queryAll<{ period: string }>(
           db,
           "SELECT period FROM bill_invoices i JOIN vivov_members m ON m.schedule_id = i.schedule_id WHERE i.status NOT IN ('DRAFT') AND i.deleted_at IS NULL AND m.id = ?",
@@ -277,14 +320,20 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
       )
       const found = members.map(({ id, name }) => [
         name,
-        ...drafts.filter(({ member }) => member === id).map(({ period, total, due }) => `${period} ${total} ${due}`).sort(),
+        ...drafts
+          .filter(({ member }) => member === id)
+          .map(({ period, total, due }) => `${period} ${total} ${due}`)
+          .sort(),
       ])
       const expected = members.map(member => [
         member.name,
         ...Array.from({ length: now + 2 - FIRST }, (_, index) => FIRST + index).flatMap(month => {
           const amount = owed(member, month)
           if (amount === undefined || member.issued.has(month)) return []
-          const due = month === member.first ? member.firstDueOn : `${key(month)}-${String(member.pages[month].dueDay).padStart(2, '0')}`
+          const due =
+            month === member.first
+              ? member.firstDueOn
+              : `${key(month)}-${String(member.pages[month].dueDay).padStart(2, '0')}`
           const isDrafted = drafts.some(draft => draft.member === member.id && draft.period === key(month))
           const isTime = month < now || (month === now && day >= Number(due.slice(8)) - 9)
           return isTime || isDrafted ? [`${key(month)} ${amount} ${due}`] : []
@@ -297,7 +346,11 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
 
     moveClock('2025-01-01T08:00')
     saveFeeCatalogEntry(context, { label: 'Keamanan', mandatory: true, everyMonths: 1, prices: {} })
-    newest.Keamanan = { id: queryAll<{ id: string }>(db, 'SELECT id FROM vivov_fee_catalog')[0].id, prices: {}, every: 1 }
+    newest.Keamanan = {
+      id: queryAll<{ id: string }>(db, 'SELECT id FROM vivov_fee_catalog')[0].id,
+      prices: {},
+      every: 1,
+    }
     for (let count = 0; count < 4; count++) acts.addMember()
     for (; now < FIRST + MONTHS; now++) {
       monthIsOut = false
@@ -315,7 +368,8 @@ test.each(seeds.flatMap(seed => (['LINGKUNGAN', 'KOMUNITAS'] as const).map(kind 
           log.push(`${key(now)}-${day} issued`)
         }
         if (random() > 0.15) continue
-        if (members.some(({ active }) => active)) oneOf([...Object.values(acts), acts.saveFee, acts.payAhead])()
+        if (members.some(({ active }) => active))
+          oneOf([...Object.values(acts), acts.saveFee, acts.payAhead])()
         generateDueDuesInvoices(context)
         compareDrafts()
       }

@@ -23,8 +23,9 @@ import { parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { isBilledFee, isMonthly, takeDueDay, takeSavedFees } from './member-terms'
+import { takeDueDay, takeSavedFees } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
+import { isBilledFee, isMonthly } from './newest-terms'
 
 const TABLE = 'vivov_fee_catalog'
 const LONGEST_LABEL = 60

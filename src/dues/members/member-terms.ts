@@ -2,15 +2,12 @@ import { feeDueInPeriod } from '../../billing/schedules/fee-lines'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import {
   type BillSchedule,
-  type FeeCycle,
   loadScheduleTermsHistory,
-  noLateFee,
   requireBillSchedule,
   type ScheduleTerms,
   type ScheduleTermsVersion,
   saveBillScheduleTerms,
   type TermsFee,
-  type TermsRelief,
   termsInForceAt,
 } from '../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryAll, queryOne, reviseRow } from '../../core/database'
@@ -21,6 +18,20 @@ import { dateKeyInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { nextMonthKey } from '../../shared/periods'
+import {
+  type CatalogFee,
+  duesDueDay,
+  isMonthly,
+  loadFeeCatalog,
+  loadMemberReliefs,
+  newestForm,
+  newestTerms,
+  reliefChanges,
+  reliefsIn,
+  standingForm,
+  startOf,
+  termsWithoutFees,
+} from './newest-terms'
 
 /*
  * Nobody types the terms of a dues member: what is owed for a month follows from the member's class, the group's fees and
@@ -30,34 +41,9 @@ import { nextMonthKey } from '../../shared/periods'
  */
 
 type Member = Row<'vivov_members'>
-type BilledMember = Pick<Member, 'id' | 'location_id' | 'class_id'>
-type CatalogFee = Row<'vivov_fee_catalog'>
-type Relief = Row<'vivov_reliefs'>
 
 /** The reason of the terms by which a member owes nothing for the time away; they are saved at the return. */
 const ABSENCE = 'Tidak aktif'
-
-export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
-
-/** By what a new member is billed from that month on. */
-export const newestTerms = (db: AppDatabase, member: BilledMember, fromMonth: string): ScheduleTerms => ({
-  ...termsWithoutFees(db),
-  fees: loadFeeCatalog(db, member.location_id).flatMap(
-    fee => newestForm(fee, member.class_id, fromMonth) ?? [],
-  ),
-})
-
-function termsWithoutFees(db: AppDatabase): ScheduleTerms {
-  const { dueDay, draftDaysBefore } = loadDuesSettings(db)
-  return {
-    rent: { monthly_idr: 0 },
-    due: { rule: 'FIXED_DAY', day: dueDay, draft_days_before: draftDaysBefore },
-    grace_days: 0,
-    late: noLateFee,
-    fees: [],
-    relief: [],
-  }
-}
 
 /** Who changes class, or returns, takes what is newest from that month on. */
 export function takeNewestTerms(
@@ -85,6 +71,18 @@ export function takeNewestTerms(
     }),
   })
 }
+
+interface DecidedFee extends CatalogFee {
+  /** Its newest form in a month; nothing for a fee about which nothing was decided. */
+  newestIn?: (month: string, stands: TermsFee | undefined) => TermsFee | undefined
+}
+
+/** Until a fee begins, what stood goes on: a monthly one that becomes quarterly skips no month. */
+const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
+  fees.flatMap(fee => {
+    const stands = standingForm(fee, standing)
+    return (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month, stands) : stands) ?? []
+  })
 
 /**
  * Bills the member by a fee as it was just saved. Of the others, one whose change was put off comes with it; one that the
@@ -202,7 +200,7 @@ function monthAfterReturn(db: AppDatabase, scheduleId: string): string {
 }
 
 /** The class by which the member pays this month: another one begins with the next, and only the log knows the one before. */
-function presentClass(db: AppDatabase, { id, class_id }: BilledMember): string | null {
+function presentClass(db: AppDatabase, { id, class_id }: Member): string | null {
   const { zone } = loadDuesSettings(db)
   const month = presentMonth(db)
   const changes = queryAll<Row<'audit_logs'>>(
@@ -244,9 +242,6 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
     .reduce((sum, fee) => sum + fee.amount_idr, 0)
 }
 
-export const isMonthly = ({ months, every_months = 1 }: FeeCycle = {}): boolean =>
-  !months?.length && every_months === 1
-
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   const month = presentMonth(db)
   const isChanging = presentClass(db, member) !== member.class_id
@@ -279,111 +274,3 @@ const loadMemberTerms = (
     write(id, terms)
     return terms
   })
-
-const loadFeeCatalog = (db: AppDatabase, locationId: string | null): CatalogFee[] =>
-  queryAll(
-    db,
-    'SELECT * FROM vivov_fee_catalog WHERE location_id IS ? AND deleted_at IS NULL ORDER BY sort, code',
-    [locationId],
-  )
-
-const loadMemberReliefs = (db: AppDatabase, memberId: string): Relief[] =>
-  queryAll(
-    db,
-    "SELECT * FROM vivov_reliefs WHERE member_id = ? AND status = 'DISETUJUI' AND deleted_at IS NULL ORDER BY created_at, id",
-    [memberId],
-  )
-
-interface FeeKind {
-  active: number | boolean
-  kind: string
-  mandatory: number | boolean
-}
-
-/** Whether bills are made for a fee, by its row or its entry in the catalog. */
-export const isBilledFee = ({ active, kind, mandatory }: FeeKind): boolean =>
-  Boolean(active && mandatory) && kind === 'RUTIN'
-
-interface DecidedFee extends CatalogFee {
-  /** Its newest form in a month; nothing for a fee about which nothing was decided. */
-  newestIn?: (month: string, stands: TermsFee | undefined) => TermsFee | undefined
-}
-
-/** Until a fee begins, what stood goes on: a monthly one that becomes quarterly skips no month. */
-const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
-  fees.flatMap(fee => {
-    const stands = standingForm(fee, standing)
-    return (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month, stands) : stands) ?? []
-  })
-
-const startOf = ({ start_period }: CatalogFee): string => start_period ?? ''
-
-const standingForm = ({ code }: CatalogFee, terms: ScheduleTerms | undefined): TermsFee | undefined =>
-  terms?.fees?.find(fee => fee.code === code)
-
-/** Only what every member pays, month after month, and what has a price for the class. */
-function newestForm(
-  fee: CatalogFee,
-  classId: string | null,
-  fromMonth: string,
-  stands?: TermsFee,
-): TermsFee | undefined {
-  const price = decode<Record<string, number>>(fee.prices_json)?.[classId ?? ''] ?? 0
-  if (!isBilledFee(fee) || price < 1) return undefined
-  return {
-    code: fee.code,
-    label: fee.label,
-    amount_idr: price,
-    per: 'UNIT',
-    cycle: feeCycle(fee, fromMonth, stands?.cycle),
-  }
-}
-
-/**
- * A fee of every few months counts them from its first month; one of fixed calendar months needs no start. While it isn't
- * applied to all, whoever has it already goes on counting.
- */
-function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string, stands?: FeeCycle): FeeCycle {
-  const cycle = decode<FeeCycle>(cycle_json) ?? { every_months: 1 }
-  if (cycle.months?.length) return cycle
-  const goesOn = stands?.every_months === cycle.every_months ? stands?.from : undefined
-  return { ...cycle, from: cycle.from ?? start_period ?? goesOn ?? fromMonth }
-}
-
-const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
-
-const reliefChanges = (reliefs: readonly Relief[]): string[] =>
-  reliefs.flatMap(({ from_period, until_period }) => [
-    from_period ?? '',
-    until_period ? nextMonthKey(until_period) : '',
-  ])
-
-/** One for each fee. */
-const reliefsIn = (month: string, reliefs: readonly Relief[]): TermsRelief[] =>
-  [...new Set(reliefs.map(({ fee_code }) => fee_code))].flatMap(
-    code => pickMemberRelief(reliefs, code, month) ?? [],
-  )
-
-/** Of several reliefs for one fee, the one that began last. */
-function pickMemberRelief(
-  reliefs: readonly Relief[],
-  feeCode: string,
-  month: string,
-): TermsRelief | undefined {
-  const startOf = (relief: Relief) => `${relief.from_period ?? ''}|${relief.approved_at ?? ''}`
-  const [relief, ...others] = reliefs.filter(
-    ({ fee_code, from_period, until_period }) =>
-      fee_code === feeCode && (from_period || month) <= month && (until_period || month) >= month,
-  )
-  if (!relief) return
-  const latest = others.reduce((best, next) => (startOf(next) >= startOf(best) ? next : best), relief)
-  return {
-    code: feeCode,
-    mode: latest.mode,
-    ...(latest.mode === 'AMOUNT' && { amount_idr: latest.amount_idr }),
-    ...(latest.mode === 'PERCENT' && { bps: latest.bps ?? 0 }),
-    ...(latest.from_period && { from: latest.from_period }),
-    ...(latest.until_period && { until: latest.until_period }),
-    reason_id: latest.id,
-  }
-}

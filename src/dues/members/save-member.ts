@@ -38,7 +38,7 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { duesDueDay, newestTerms } from './member-terms'
+import { duesDueDay, newestTerms } from './newest-terms'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300
