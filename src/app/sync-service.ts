@@ -45,6 +45,8 @@ export interface MergeRules {
   isPlaceholder(table: string, column: string, value: unknown): boolean
   /** Gives a member another code, as one from another phone has the same. */
   recodeMember(db: AppDatabase, memberId: string): void
+  /** Puts together what this phone and another decided apart about what a member owes, once the other's terms are written. */
+  joinDecisions(db: AppDatabase, newTermsIds: ReadonlySet<string>): void
 }
 
 export const initSyncService = (db: AppDatabase, apiAccess: ApiAccess, rules: MergeRules): SyncService => ({

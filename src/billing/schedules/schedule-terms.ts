@@ -88,6 +88,10 @@ export interface ScheduleTermsVersion {
   terms: ScheduleTerms
 }
 
+export interface SavedTermsVersion extends ScheduleTermsVersion {
+  id: string
+}
+
 export function requireBillSchedule(db: AppDatabase, id: string): BillSchedule {
   const schedule = queryOne<BillSchedule>(
     db,
@@ -108,13 +112,14 @@ export const loadScheduleTermsHistory = (
   db: AppDatabase,
   scheduleId: string,
   mend?: (damaged: StoredTerms) => ScheduleTerms,
-): ScheduleTermsVersion[] =>
+): SavedTermsVersion[] =>
   queryAll<StoredTerms>(
     db,
     `SELECT id, effective_on, reason, terms_json FROM bill_schedule_terms
      WHERE schedule_id = ? AND deleted_at IS NULL ORDER BY at, id`,
     [scheduleId],
   ).map(stored => ({
+    id: stored.id,
     effectiveOn: stored.effective_on,
     terms: mend && !areSoundTerms(stored.terms_json) ? mend(stored) : decodeTerms(stored.terms_json),
   }))
@@ -153,7 +158,7 @@ export function saveBillScheduleTerms(
 }
 
 /** Behind all others, also when the clock was set back: else the old prices would go on. */
-function instantOfNextVersion(db: AppDatabase, scheduleId: string): string {
+export function instantOfNextVersion(db: AppDatabase, scheduleId: string): string {
   const now = nowIso()
   const { last } = queryOne<{ last: string | null }>(
     db,
@@ -164,7 +169,7 @@ function instantOfNextVersion(db: AppDatabase, scheduleId: string): string {
 }
 
 export function insertScheduleTermsVersion(
-  { db, user }: ServiceContext,
+  { db, user }: Pick<ServiceContext, 'db'> & Partial<ServiceContext>,
   scheduleId: string,
   effectiveOn: string,
   terms: ScheduleTerms,
@@ -178,7 +183,7 @@ export function insertScheduleTermsVersion(
     effective_on: effectiveOn,
     terms_json: JSON.stringify(terms),
     reason,
-    user_id: user.id,
+    user_id: user?.id ?? null,
     device_code: activeDeviceCode(db) ?? null,
     at,
     created_at: at,

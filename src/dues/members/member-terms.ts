@@ -4,6 +4,7 @@ import {
   type BillSchedule,
   loadScheduleTermsHistory,
   requireBillSchedule,
+  type SavedTermsVersion,
   type ScheduleTerms,
   type ScheduleTermsVersion,
   saveBillScheduleTerms,
@@ -166,9 +167,9 @@ function decide(
   )
   const first = [fromMonth, firstMonthOf(requireBillSchedule(db, scheduleId))].sort()[1]
   const months = [first, ...changes, ...before.map(({ effectiveOn }) => effectiveOn.slice(0, 7))]
-  const after = [...before]
+  const after: ScheduleTermsVersion[] = [...before]
   for (const month of [...new Set(months)].filter(month => month >= first).sort()) {
-    const terms = part(termsOfMonth(before, month), month)
+    const terms = part(termsOfMonth(before, month)!, month)
     if (isSame(terms, termsOfMonth(after, month))) continue
     const version = { effectiveOn: `${month}-01`, terms }
     saveBillScheduleTerms(context, scheduleId, version.effectiveOn, reason, terms)
@@ -180,8 +181,10 @@ function decide(
 
 const firstMonthOf = ({ start_on }: BillSchedule): string => start_on.slice(0, 7)
 
-const termsOfMonth = (versions: readonly ScheduleTermsVersion[], month: string): ScheduleTerms =>
-  termsInForceAt(versions, `${month}-31`)!
+export const termsOfMonth = (
+  versions: readonly ScheduleTermsVersion[],
+  month: string,
+): ScheduleTerms | undefined => termsInForceAt(versions, `${month}-31`)
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
@@ -224,10 +227,10 @@ export function termsAhead(db: AppDatabase, memberId: string, lastMonth: string)
   if (!member) throw newNotFoundError('Anggota')
   const versions = loadMemberTerms(db, member)
   const pricedIn = monthOfPrices(db, member)
-  const { fees } = termsOfMonth(versions, pricedIn)
+  const { fees } = termsOfMonth(versions, pricedIn)!
   const ahead: ScheduleTermsVersion[] = []
   for (let month = nextMonthKey(pricedIn); month <= lastMonth; month = nextMonthKey(month))
-    ahead.push({ effectiveOn: `${month}-01`, terms: { ...termsOfMonth(versions, month), fees } })
+    ahead.push({ effectiveOn: `${month}-01`, terms: { ...termsOfMonth(versions, month)!, fees } })
   return [...versions, ...ahead]
 }
 
@@ -236,7 +239,7 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
   const member = findBilledMember(db, memberId)
   if (!member) return undefined
   const month = monthOfPrices(db, member)
-  const { fees = [] } = termsOfMonth(loadMemberTerms(db, member), month)
+  const { fees = [] } = termsOfMonth(loadMemberTerms(db, member), month)!
   return fees
     .filter(fee => isMonthly(fee.cycle) && feeDueInPeriod(fee, month, month))
     .reduce((sum, fee) => sum + fee.amount_idr, 0)
@@ -254,7 +257,7 @@ function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
 
 type ScheduledMember = Member & { schedule_id: string }
 
-const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefined =>
+export const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefined =>
   queryOne(
     db,
     'SELECT * FROM vivov_members WHERE id = ? AND schedule_id IS NOT NULL AND deleted_at IS NULL',
@@ -262,15 +265,14 @@ const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefi
   )
 
 /** Terms can be damaged, as those of a restored backup. They follow from the rest, and so from what is newest. */
-const loadMemberTerms = (
+export const loadMemberTerms = (
   db: AppDatabase,
   member: ScheduledMember,
   write = (_id: string, _terms: ScheduleTerms) => {},
-): ScheduleTermsVersion[] =>
+): SavedTermsVersion[] =>
   loadScheduleTermsHistory(db, member.schedule_id, ({ id, effective_on, reason }) => {
-    const month = effective_on.slice(0, 7)
-    const relief = reliefsIn(month, loadMemberReliefs(db, member.id))
-    const terms = reason === ABSENCE ? termsWithoutFees(db) : { ...newestTerms(db, member, month), relief }
+    const terms =
+      reason === ABSENCE ? termsWithoutFees(db) : newestTerms(db, member, effective_on.slice(0, 7))
     write(id, terms)
     return terms
   })

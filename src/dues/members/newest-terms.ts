@@ -18,12 +18,13 @@ type Relief = Row<'vivov_reliefs'>
 
 export const duesDueDay = (db: AppDatabase): number => loadDuesSettings(db).dueDay
 
-/** By what a new member is billed from that month on. */
+/** By what a new member is billed from that month on, and anybody of whom nothing else is known. */
 export const newestTerms = (db: AppDatabase, member: BilledMember, fromMonth: string): ScheduleTerms => ({
   ...termsWithoutFees(db),
   fees: loadFeeCatalog(db, member.location_id).flatMap(
     fee => newestForm(fee, member.class_id, fromMonth) ?? [],
   ),
+  relief: reliefsIn(fromMonth, loadMemberReliefs(db, member.id)),
 })
 
 export function termsWithoutFees(db: AppDatabase): ScheduleTerms {

@@ -5,6 +5,7 @@ import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from '../members/member-codes'
 import { isDefaultPayerName } from '../members/members'
+import { joinDecisions } from './joined-terms'
 import { withdrawRivals } from './rival-acts'
 
 /** What the dues know about two versions of their rows. */
@@ -13,6 +14,7 @@ export const duesMergeRules: MergeRules = {
   isPlaceholder: (table, column, value) =>
     table === 'customers' && column === 'name' && isDefaultPayerName(String(value)),
   recodeMember,
+  joinDecisions,
 }
 
 function recodeMember(db: AppDatabase, id: string): void {

@@ -3,7 +3,7 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import { type ContractTable, contractRow } from '../../core/schema/contract'
 import { SqliteError, type SqlRow } from '../../platform/sqlite'
 import type { PulledChange, TravellingRow } from '../protocol'
-import { findRival, giveWay, stepAside } from './clashes'
+import { asOwnChange, findRival, giveWay, stepAside } from './clashes'
 import { hasAnyExtras, listHeldRows, saveExtras, unknownColumns } from './extras'
 import { filledSide, mergeRow, sayTheSame, sideOfParent, terminalSide } from './merge'
 import { deleteRow, dropFromOutbox, findRow, isWaiting, syncedTables, upsertRow } from './rows'
@@ -38,6 +38,7 @@ export function applyChanges(service: SyncService, changes: readonly PulledChang
   const { db } = service
   const incoming = changes.flatMap(change => accept(change) ?? [])
   const anyWaits = queryOne(db, 'SELECT 1 FROM sync_outbox LIMIT 1') !== undefined
+  const newTerms = anyWaits ? listNewTerms(db, incoming) : []
   const writes = anyWaits ? mergedWrites(service, incoming, pulled) : incoming.map(takeAsPulled)
   const anyExtras = hasAnyExtras(db)
   const refused = writes.filter(write => !tryWrite(db, write, anyExtras))
@@ -45,10 +46,15 @@ export function applyChanges(service: SyncService, changes: readonly PulledChang
   if (anyExtras) retryHeldRows(service)
   for (const { table, id, row, unknown } of held)
     saveExtras(db, table.name, id, { columns: unknown, held: row })
+  if (newTerms.length > 0)
+    asOwnChange(db, () => service.rules.joinDecisions(db, new Set(newTerms.map(({ id }) => id))))
   pulled.skipped += changes.length - incoming.length + held.length
   pulled.changes += changes.length
   for (const { table } of incoming) service.changedTables.add(table.name)
 }
+
+const listNewTerms = (db: AppDatabase, incoming: readonly Incoming[]): Incoming[] =>
+  incoming.filter(({ table, id }) => table.name === 'bill_schedule_terms' && !findRow(db, table, id))
 
 /** The server is not trusted with more than the other phones may change. */
 function accept({ table: name, id, row, was }: PulledChange): Incoming | undefined {

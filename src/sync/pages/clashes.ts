@@ -41,11 +41,16 @@ export function findRival(db: AppDatabase, { name }: ContractTable, row: SqlRow)
 export const stepAside = (db: AppDatabase, { table, id }: Rival): void =>
   execute(db, `UPDATE ${table} SET ${uniqueColumns[table][0]} = id WHERE id = ?`, [id])
 
+export const giveWay = ({ db, rules }: SyncService, rival: Rival): void =>
+  asOwnChange(db, () => {
+    if (rival.table === 'vivov_members') rules.recodeMember(db, rival.id)
+    else countUp(db, rival)
+  })
+
 /** In the middle of a page, but an ordinary change: the other phones must hear of it. */
-export function giveWay({ db, rules }: SyncService, rival: Rival): void {
+export function asOwnChange(db: AppDatabase, change: () => void): void {
   setSyncFlag(db, 'applying', '0')
-  if (rival.table === 'vivov_members') rules.recodeMember(db, rival.id)
-  else countUp(db, rival)
+  change()
   setSyncFlag(db, 'applying', '1')
 }
 
