@@ -1,5 +1,5 @@
 import { feeDueInPeriod } from '../../billing/schedules/fee-lines'
-import { redraftBills } from '../../billing/schedules/schedule-runs'
+import { redraftBills, storedPeriods } from '../../billing/schedules/schedule-runs'
 import {
   type BillSchedule,
   loadScheduleTermsHistory,
@@ -15,6 +15,7 @@ import { type AppDatabase, queryAll, queryOne, reviseRow } from '../../core/data
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { dateKeyInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
@@ -253,6 +254,15 @@ function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
     firstMonthOf(requireBillSchedule(db, member.schedule_id)),
     monthAfterReturn(db, member.schedule_id),
   ].sort()[2]
+}
+
+/** Of the bills that are out, the last month from this one on: no decision reaches them. */
+export function lastIssuedMonth(db: AppDatabase, scheduleId: string): string | undefined {
+  const thisMonth = presentMonth(db)
+  return [...storedPeriods(db, scheduleId).issued]
+    .filter(period => isMonthPeriodCode(period) && period >= thisMonth)
+    .sort()
+    .at(-1)
 }
 
 type ScheduledMember = Member & { schedule_id: string }

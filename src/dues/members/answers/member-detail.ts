@@ -2,6 +2,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
+import { presentMonth } from '../../../group/settings'
 import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import { canPayAhead } from '../../bills/answers/payment-form'
@@ -13,7 +14,7 @@ import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { getMemberClass } from '../classes'
 import { listMemberContacts } from '../contacts'
-import { monthlyDuesOfMember } from '../member-terms'
+import { lastIssuedMonth, monthlyDuesOfMember } from '../member-terms'
 import { getVivovMember, shownContactName, shownName, shownPhone } from '../members'
 
 const LATEST_BILLS = 8
@@ -28,6 +29,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const bills = listMemberBills(context, memberId)
   /** Of all bills: it is what the payment form will ask for. */
   const openTotal = totalOf(askedFirst(bills.filter(({ isOwed }) => isOwed)).map(({ rest }) => rest))
+  const issuedAhead = member.scheduleId ? lastIssuedMonth(db, member.scheduleId) : undefined
   return {
     member: {
       ...member,
@@ -50,6 +52,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     openTotal,
     /** When the next bills are made. */
     draftDay: draftDay(db),
+    issuedAhead: issuedAhead && issuedAhead > presentMonth(db) ? issuedAhead : undefined,
     canManage: canManageVivov(context),
     canOpenBills: canSeeBills(context),
     canTakePayment: canTakeDues(context) && (openTotal > 0 || canPayAhead(context, memberId)),

@@ -1,9 +1,12 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
+import { presentMonth } from '../../../group/settings'
 import { occupancy as occupancies } from '../../../shared/labels/members'
+import { nextMonthKey } from '../../../shared/periods'
 import { defaultClassFor, listMemberClasses } from '../classes'
 import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees'
+import { lastIssuedMonth, monthlyDuesOfMember } from '../member-terms'
 import { defaultPayerName, getVivovMember, shownPhone } from '../members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
@@ -21,6 +24,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
       ...member,
       // A name that stands for "unknown" is no name to correct.
       contactName: member.contactName === defaultPayerName(member.code) ? '' : member.contactName,
+      monthlyDues: monthlyDuesOfMember(db, member.id),
       contactPhone: shownPhone(context, member.contactPhone, member.block),
     },
     classes: listMemberClasses(db, { kind, activeOnly: true }).map(({ id, name }) => ({
@@ -35,5 +39,9 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     /** Nothing where no fee is billed: a month to begin with would promise bills that never come. */
     earliestMonth: listBilledFees(db).length > 0 ? earliestMonth : undefined,
     firstBilledMonth: proposedMonth,
+    /** With which month's bill a member that is edited pays by another class. */
+    nextOpenMonth: nextMonthKey(
+      (member?.scheduleId && lastIssuedMonth(db, member.scheduleId)) || presentMonth(db),
+    ),
   }
 }

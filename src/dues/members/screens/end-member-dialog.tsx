@@ -3,18 +3,22 @@ import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { TextField } from '../../../page/fields/text-field'
+import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
+import { formatPeriodLabel } from '../../../shared/periods'
 import type { VivovMember } from '../members'
 
 interface EndMemberDialogProps {
   member: VivovMember
+  /** Of a later month whose bill is out: it stays. */
+  issuedAhead?: string
   close: Close<void>
 }
 
 const stays = 'Bulan ini masih ditagih, bulan depan tidak. Riwayat bayar tetap tersimpan.'
 
 /** A house stands empty or takes part no more; a person can only do the latter. */
-export function EndMemberDialog({ member: { id, code, kind }, close }: EndMemberDialogProps) {
+export function EndMemberDialog({ member: { id, code, kind }, issuedAhead, close }: EndMemberDialogProps) {
   const isHouse = kind === 'RUMAH'
   const [status, setStatus] = useState<'PINDAH' | 'BERHENTI'>(isHouse ? 'PINDAH' : 'BERHENTI')
   const [note, setNote] = useState('')
@@ -30,6 +34,13 @@ export function EndMemberDialog({ member: { id, code, kind }, close }: EndMember
       onConfirm={() => end(id, status, note)}
       onCancel={close}
       busy={end.busy}
+      hint={
+        issuedAhead && (
+          <SaveHint tone="info">
+            Tagihan sampai {formatPeriodLabel(issuedAhead)} sudah terbit dan tidak berubah.
+          </SaveHint>
+        )
+      }
     >
       {isHouse ? `${stays} Bila ada warga baru, pakai "Warga baru".` : stays}
       {isHouse && (

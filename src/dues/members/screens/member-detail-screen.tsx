@@ -72,7 +72,7 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
           text={`Belum ada tagihan.${detail.draftDay ? ` Tagihan bulanan dibuat ${detail.draftDay}.` : ''}`}
         />
       )}
-      {canManage && <MemberStatusButton member={member} />}
+      {canManage && <MemberStatusButton detail={detail} />}
     </PageFrame>
   )
 }
@@ -151,7 +151,7 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
   )
 }
 
-function MemberStatusButton({ member }: { member: MemberDetail['member'] }) {
+function MemberStatusButton({ detail: { member, issuedAhead } }: { detail: MemberDetail }) {
   const { id, code, kind, status } = member
   const reactivate = useAction('members', 'reactivate', { done: `${code} aktif lagi mulai bulan depan` })
   if (status !== 'AKTIF')
@@ -162,7 +162,9 @@ function MemberStatusButton({ member }: { member: MemberDetail['member'] }) {
     )
   return (
     <Button
-      onClick={() => push<void>(close => <EndMemberDialog member={member} close={close} />)}
+      onClick={() =>
+        push<void>(close => <EndMemberDialog member={member} issuedAhead={issuedAhead} close={close} />)
+      }
       testId="member-end"
       destructive
     >

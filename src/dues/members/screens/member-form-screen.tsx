@@ -8,6 +8,7 @@ import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { Note, Text } from '../../../page/layout/text'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
@@ -16,6 +17,7 @@ import { nikWarning } from '../../../shared/labels/group'
 import { type Occupancy, occupancy as occupancies } from '../../../shared/labels/members'
 import { formatRupiah } from '../../../shared/money'
 import { removeNikNumbers } from '../../../shared/nik'
+import { formatPeriodLabel } from '../../../shared/periods'
 import type { BillTo } from '../members'
 import type { SamePersonQuestion } from '../same-person'
 import { FirstBilledMonth } from './first-billed-month'
@@ -72,15 +74,27 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
 
   const isHouse = kind === 'RUMAH'
   const classId = form.classId ?? choices.defaultClasses[form.occupancy] ?? null
-  const monthlyDues = choices.classes.find(({ id }) => id === classId)?.monthlyDues
+  const getsOtherClass = form.classId !== initial.classId
+  const monthlyDues =
+    member && !getsOtherClass
+      ? member.monthlyDues
+      : choices.classes.find(({ id }) => id === classId)?.monthlyDues
   return (
     <PageFrame
       title={member ? `Ubah ${member.code}` : `Tambah ${memberWord.toLowerCase()}`}
       testId="member-form"
       bottom={
-        <MainAction busy={save.busy} onClick={() => send(form)} testId="mf-save">
-          Simpan
-        </MainAction>
+        <>
+          {member && getsOtherClass && (
+            <SaveHint tone="info">{`Tarif golongan baru mulai tagihan ${formatPeriodLabel(choices.nextOpenMonth)}.`}</SaveHint>
+          )}
+          {member && !getsOtherClass && form.occupancy !== initial.occupancy && (
+            <SaveHint tone="info">Tagihannya tetap: tarif ikut golongan, bukan status rumah.</SaveHint>
+          )}
+          <MainAction busy={save.busy} onClick={() => send(form)} testId="mf-save">
+            Simpan
+          </MainAction>
+        </>
       }
     >
       {isHouse && (

@@ -2,6 +2,7 @@ import type { ServiceContext } from '../../../../core/service-context'
 import { canManageVivov, canSeeNames, requireVivovManage } from '../../../../group/rights'
 import { presentMonth } from '../../../../group/settings'
 import { listBilledFees } from '../../../members/fees'
+import { lastIssuedMonth } from '../../../members/member-terms'
 import { getVivovMember } from '../../../members/members'
 import { canApproveReliefDirectly } from '../decide-relief'
 import {
@@ -53,10 +54,11 @@ export const listWaitingReliefs = ({ db }: ServiceContext): string[] =>
 export function loadReliefForm(context: ServiceContext, memberId: string) {
   requireVivovManage(context)
   const { db } = context
-  const { code, classId } = getVivovMember(db, memberId)
+  const { code, classId, scheduleId } = getVivovMember(db, memberId)
   return {
     memberCode: code,
     month: presentMonth(db),
+    lastIssuedMonth: scheduleId ? lastIssuedMonth(db, scheduleId) : undefined,
     fees: listBilledFees(db)
       .map(({ code, label, prices }) => ({ code, label, price: prices[classId ?? ''] ?? 0 }))
       .filter(({ price }) => price > 0),

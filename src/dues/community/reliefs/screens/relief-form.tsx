@@ -7,11 +7,12 @@ import { TextField } from '../../../../page/fields/text-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Note } from '../../../../page/layout/text'
+import { SaveHint } from '../../../../page/rows/notice-card'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import type { Close } from '../../../../page/stack/stack'
 import { reliefSettings } from '../../../../shared/labels/community'
 import { formatRupiah } from '../../../../shared/money'
-import { addMonthsToKey, nextMonthKey } from '../../../../shared/periods'
+import { addMonthsToKey, formatPeriodLabel, nextMonthKey } from '../../../../shared/periods'
 import { ChoiceSection } from '../../../cashbook/screens/choice-section'
 import type { ReliefForm } from '../reliefs'
 
@@ -30,7 +31,7 @@ const lengths = [
 
 /** Asks the chair to lower one fee of one member. */
 export function ReliefFormScreen({ memberId, close }: { memberId: string; close: Close<void> }) {
-  const { memberCode, month, fees } = useAnswer('reliefs', 'form', memberId)
+  const { memberCode, month, lastIssuedMonth, fees } = useAnswer('reliefs', 'form', memberId)
   const initial = {
     fee: fees.at(0)?.code ?? '',
     mode: 'PERCENT' as ReliefForm,
@@ -63,15 +64,22 @@ export function ReliefFormScreen({ memberId, close }: { memberId: string; close:
       title={`Keringanan ${memberCode}`}
       testId="relief-form"
       bottom={
-        <MainAction
-          icon={<SendIcon />}
-          disabled={fees.length === 0}
-          busy={request.busy}
-          onClick={save}
-          testId="rf-save"
-        >
-          Ajukan ke Ketua
-        </MainAction>
+        <>
+          {lastIssuedMonth && form.from <= lastIssuedMonth && (
+            <SaveHint tone="info">
+              Tagihan sampai {formatPeriodLabel(lastIssuedMonth)} sudah terbit dan tidak berubah.
+            </SaveHint>
+          )}
+          <MainAction
+            icon={<SendIcon />}
+            disabled={fees.length === 0}
+            busy={request.busy}
+            onClick={save}
+            testId="rf-save"
+          >
+            Ajukan ke Ketua
+          </MainAction>
+        </>
       }
     >
       <ChoiceSection
