@@ -8,6 +8,7 @@ import {
   applyFeeChangeToMembers,
   type FeeEntryInput,
   feeCycleLabel,
+  firstMonthChoice,
   listFeeCatalog,
   saveFeeCatalogEntry,
 } from './fees'
@@ -81,4 +82,31 @@ test('new prices reach the bills of all members from the chosen month on', async
     { period: '2025-01', total: 50_000 },
     { period: '2025-02', total: 60_000 },
   ])
+})
+
+test("one house's damaged terms keep no change of fees from the others, and are written anew", async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const id = saveFeeCatalogEntry(context, fee('Keamanan', { prices: { [classId]: 50_000 } }))
+  for (const code of ['C-1', 'C-2']) createMemberFromForm(context, { code, firstBilledMonth: '2025-02' })
+  execute(db, 'UPDATE bill_schedule_terms SET terms_json = substr(terms_json, 9) WHERE rowid = 1')
+  saveFeeCatalogEntry(context, fee('Keamanan', { prices: { [classId]: 60_000 } }), id)
+  expect(applyFeeChangeToMembers(context, '2025-03', id).members).toBe(2)
+  moveClock('2025-03-01')
+  generateDueDuesInvoices(context)
+  const bills = 'SELECT period, count(*) AS houses FROM bill_invoices GROUP BY period'
+  expect(queryAll(db, bills)).toEqual([
+    { period: '2025-02', houses: 2 },
+    { period: '2025-03', houses: 2 },
+  ])
+})
+
+test('new members are billed from the first month that has a fee, whichever came last', async () => {
+  const { db, context } = await aGroup()
+  for (const [label, from] of [
+    ['Kas', '2025-03'],
+    ['Sampah', '2025-04'],
+  ])
+    applyFeeChangeToMembers(context, from, saveFeeCatalogEntry(context, fee(label)))
+  expect(firstMonthChoice(db)).toEqual({ earliestMonth: '2025-03', proposedMonth: '2025-03' })
 })

@@ -1,0 +1,136 @@
+/*
+ * A neighbour with a notebook, who knows nothing of the program: for each member a page for each month, with the fees,
+ * the due day and the class that hold in it. Months are counted from the year 0.
+ */
+
+export const monthKey = (month: number) =>
+  `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}`
+export const monthOfKey = (key: string) => Number(key.slice(0, 4)) * 12 + Number(key.slice(5, 7)) - 1
+
+export interface NotedFee {
+  /** By class. */
+  prices: Record<string, number>
+  every: number
+  /** Asked in this month of each year only. */
+  yearlyIn?: number
+  /** From when its turns count; nothing until it was applied. */
+  start?: number
+}
+
+/** A fee as one member pays it. */
+type Charge = Pick<NotedFee, 'every' | 'yearlyIn' | 'start'> & { price: number }
+
+interface Page {
+  classId: string
+  dueDay: number
+  charges: Record<string, Charge | undefined>
+}
+
+interface NotedRelief {
+  id: string
+  fee: string
+  percent: number
+  from: number
+  until: number
+  approved: number
+}
+
+export interface NotedMember {
+  id: string
+  name: string
+  classId: string
+  /** The first month that is billed. */
+  first: number
+  /** The last one, of who left. */
+  left?: number
+  /** The month with which the present class, or the return, begins. */
+  begins: number
+  pages: Record<number, Page>
+  reliefs: NotedRelief[]
+}
+
+export interface Notebook {
+  now: number
+  last: number
+  dueDay: number
+  /** As they were saved last, by name. */
+  fees: Record<string, NotedFee>
+  members: NotedMember[]
+}
+
+const pagesFrom = ({ last }: Notebook, from: number) =>
+  Array.from({ length: last - from + 1 }, (_, index) => from + index)
+
+function chargeOf({ prices, every, yearlyIn, start }: NotedFee, classId: string): Charge | undefined {
+  const price = prices[classId]
+  return price ? { price, every, yearlyIn, start: yearlyIn === undefined ? start : undefined } : undefined
+}
+
+/** Whoever is new, returns or changes class takes what is newest; but a fee that begins later stays as it is until then. */
+export function takeNewest(book: Notebook, member: NotedMember, from: number): void {
+  for (const month of pagesFrom(book, from)) {
+    const before = member.pages[month]?.charges
+    const charges = Object.entries(book.fees).map(([name, fee]) => {
+      const stands = before?.[name]
+      const goesOn = stands?.every === fee.every ? stands.start : undefined
+      const start = fee.start ?? goesOn ?? from
+      return [name, before && start > month ? stands : chargeOf({ ...fee, start }, member.classId)]
+    })
+    const { classId } = member
+    member.pages[month] = { classId, dueDay: book.dueDay, charges: Object.fromEntries(charges) }
+  }
+  member.begins = from
+}
+
+/** The fee that was just saved, and those that were put off. One that is on the last page already waits for its month. */
+export function applyFees(book: Notebook, saved: string, from: number, isIssued: boolean): void {
+  for (const [name, fee] of Object.entries(book.fees)) {
+    const start = fee.every > 1 && fee.yearlyIn === undefined && isIssued ? from + 1 : from
+    if (fee.start === undefined || (name === saved && start < fee.start)) fee.start = start
+  }
+  for (const { left, classId, pages } of book.members) {
+    if (left !== undefined) continue
+    const last = { ...pages[book.last].charges }
+    for (const [name, fee] of Object.entries(book.fees)) {
+      const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId))
+      if (name !== saved && isKnown) continue
+      for (const month of pagesFrom(book, Math.max(from, fee.start!)))
+        if (pages[month]) pages[month].charges[name] = chargeOf(fee, pages[month].classId)
+    }
+  }
+}
+
+/** Nothing is owed for the months away; who returns in the same month was never away. */
+export function comeBack(book: Notebook, member: NotedMember): void {
+  const { left = book.now, begins } = member
+  member.left = undefined
+  for (const month of pagesFrom(book, left + 1))
+    if (month <= book.now) delete member.pages[month]
+    else if (left < book.now && member.pages[month]) member.pages[month].charges = {}
+  takeNewest(book, member, Math.max(book.now + 1, member.first))
+  if (left === book.now) member.begins = begins
+}
+
+const isDue = ({ every, yearlyIn, start = 0 }: Charge, month: number) =>
+  yearlyIn === undefined ? month >= start && (month - start) % every === 0 : month % 12 === yearlyIn
+
+/** What a month asks for, by the prices on another month's page; nothing where no fee has its turn. */
+export function owed(member: NotedMember, month: number, pricesOf = month): number | undefined {
+  if (month > (member.left ?? month)) return undefined
+  const due = Object.entries(member.pages[pricesOf]?.charges ?? {}).flatMap(([name, charge]) => {
+    if (!charge || !isDue(charge, month)) return []
+    const relief = member.reliefs
+      .filter(({ fee, from, until }) => fee === name && from <= month && month <= until)
+      .filter(({ approved }) => approved <= month)
+      .reduce<NotedRelief | undefined>(
+        (best, next) => (best && best.from > next.from ? best : next),
+        undefined,
+      )
+    return charge.price * (1 - (relief?.percent ?? 0) / 100)
+  })
+  return due.length > 0 ? due.reduce((sum, amount) => sum + amount) : undefined
+}
+
+/** Each month ahead by the prices of this one, or of the first by the member's class. */
+export const owedAhead = ({ now }: Notebook, member: NotedMember, month: number): number | undefined =>
+  owed(member, month, Math.min(month, Math.max(now, member.begins)))
