@@ -61,9 +61,13 @@ export interface Notebook {
 const pagesFrom = ({ last }: Notebook, from: number) =>
   Array.from({ length: last - from + 1 }, (_, index) => from + index)
 
-function chargeOf({ prices, every, yearlyIn, start }: NotedFee, classId: string): Charge | undefined {
+/** Whoever pays the fee in the same cycle already goes on counting its turns. */
+function chargeOf(fee: NotedFee, classId: string, stands: Charge | undefined): Charge | undefined {
+  const { prices, every, yearlyIn, start = 0 } = fee
   const price = prices[classId]
-  return price ? { price, every, yearlyIn, start: yearlyIn === undefined ? start : undefined } : undefined
+  if (!price) return undefined
+  const goesOn = stands?.start !== undefined && stands.every === every ? stands.start : start
+  return { price, every, yearlyIn, start: yearlyIn === undefined ? Math.min(start, goesOn) : undefined }
 }
 
 /** Whoever is new, returns or changes class takes what is newest; but a fee that begins later stays as it is until then. */
@@ -72,9 +76,8 @@ export function takeNewest(book: Notebook, member: NotedMember, from: number): v
     const before = member.pages[month]?.charges
     const charges = Object.entries(book.fees).map(([name, fee]) => {
       const stands = before?.[name]
-      const goesOn = stands?.every === fee.every ? stands.start : undefined
-      const start = fee.start ?? goesOn ?? from
-      return [name, before && start > month ? stands : chargeOf({ ...fee, start }, member.classId)]
+      const start = fee.start ?? from
+      return [name, before && start > month ? stands : chargeOf({ ...fee, start }, member.classId, stands)]
     })
     const { classId } = member
     member.pages[month] = { classId, dueDay: book.dueDay, charges: Object.fromEntries(charges) }
@@ -92,10 +95,12 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
     if (left !== undefined) continue
     const last = { ...pages[book.last].charges }
     for (const [name, fee] of Object.entries(book.fees)) {
-      const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId))
+      const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId, last[name]))
       if (name !== saved && isKnown) continue
-      for (const month of pagesFrom(book, Math.max(from, fee.start!)))
-        if (pages[month]) pages[month].charges[name] = chargeOf(fee, pages[month].classId)
+      for (const month of pagesFrom(book, Math.max(from, fee.start!))) {
+        const page = pages[month]
+        if (page) page.charges[name] = chargeOf(fee, page.classId, page.charges[name])
+      }
     }
   }
 }

@@ -88,6 +88,7 @@ test("one house's damaged terms keep no change of fees from the others, and are 
   const { db, context } = await aGroup()
   const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
   const id = saveFeeCatalogEntry(context, fee('Keamanan', { prices: { [classId]: 50_000 } }))
+  applyFeeChangeToMembers(context, '2025-02', id)
   for (const code of ['C-1', 'C-2']) createMemberFromForm(context, { code, firstBilledMonth: '2025-02' })
   execute(db, 'UPDATE bill_schedule_terms SET terms_json = substr(terms_json, 9) WHERE rowid = 1')
   saveFeeCatalogEntry(context, fee('Keamanan', { prices: { [classId]: 60_000 } }), id)

@@ -1,7 +1,6 @@
 import { feeDueInPeriod } from '../../billing/schedules/fee-lines'
 import { redraftBills, storedPeriods } from '../../billing/schedules/schedule-runs'
 import {
-  type BillSchedule,
   loadScheduleTermsHistory,
   requireBillSchedule,
   type SavedTermsVersion,
@@ -57,10 +56,11 @@ export function takeNewestTerms(
   const { db } = context
   const member = findBilledMember(db, memberId)
   if (!member) return
+  const first = notBeforeStart(db, member, fromMonth)
   const reliefs = loadMemberReliefs(db, memberId)
   const fees = loadFeeCatalog(db, member.location_id).map(fee => ({
     ...fee,
-    newestIn: (_: string, stands?: TermsFee) => newestForm(fee, member.class_id, fromMonth, stands),
+    newestIn: (_: string, stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
   }))
   decide(context, member, {
     fromMonth,
@@ -104,18 +104,18 @@ export function takeSavedFees(
   const classNow = presentClass(db, member)
   const last = loadMemberTerms(db, member).at(-1)?.terms
   const fees = loadFeeCatalog(db, location_id).map(fee => {
-    const newest = newestForm(fee, class_id, fromMonth)
-    const isTaken = fee.id === savedFeeId || !isSame(newest, standingForm(fee, last))
-    const newestIn = (month: string) => (month > thisMonth ? newest : newestForm(fee, classNow, fromMonth))
+    const newestIn = (month: string, stands?: TermsFee) =>
+      newestForm(fee, month > thisMonth ? class_id : classNow, fromMonth, stands)
+    const atLast = standingForm(fee, last)
+    const isTaken = fee.id === savedFeeId || !isSame(newestForm(fee, class_id, fromMonth, atLast), atLast)
     return { ...fee, newestIn: isTaken ? newestIn : undefined }
   })
-  const saved = decide(context, member, {
+  return decide(context, member, {
     fromMonth: [fromMonth, monthAfterReturn(db, schedule_id)].sort()[1],
     reason: 'Jenis vivov diubah',
     changes: [...fees.map(startOf), nextMonthKey(thisMonth)],
     part: (standing, month) => ({ ...standing, fees: feesIn(month, fees, standing) }),
   })
-  return saved > 0
 }
 
 export function takeReliefs(
@@ -155,18 +155,20 @@ interface Decision {
   part: (standing: ScheduleTerms, month: string) => ScheduleTerms
 }
 
-/** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers how many versions. */
+/** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers whether it did. */
 function decide(
   context: ServiceContext,
   member: ScheduledMember,
   { fromMonth, reason, changes, part }: Decision,
-): number {
+): boolean {
   const { db } = context
   const scheduleId = member.schedule_id
-  const before = loadMemberTerms(db, member, (id, terms) =>
-    reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify(terms) }),
-  )
-  const first = [fromMonth, firstMonthOf(requireBillSchedule(db, scheduleId))].sort()[1]
+  let isChanged = false
+  const before = loadMemberTerms(db, member, (id, terms) => {
+    reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify(terms) })
+    isChanged = true
+  })
+  const first = notBeforeStart(db, member, fromMonth)
   const months = [first, ...changes, ...before.map(({ effectiveOn }) => effectiveOn.slice(0, 7))]
   const after: ScheduleTermsVersion[] = [...before]
   for (const month of [...new Set(months)].filter(month => month >= first).sort()) {
@@ -175,12 +177,15 @@ function decide(
     const version = { effectiveOn: `${month}-01`, terms }
     saveBillScheduleTerms(context, scheduleId, version.effectiveOn, reason, terms)
     after.push(version)
+    isChanged = true
   }
-  if (after.length > before.length) redraftBills(db, scheduleId)
-  return after.length - before.length
+  if (isChanged) redraftBills(db, scheduleId)
+  return isChanged
 }
 
-const firstMonthOf = ({ start_on }: BillSchedule): string => start_on.slice(0, 7)
+/** Nobody is billed before the schedule begins. */
+const notBeforeStart = (db: AppDatabase, { schedule_id }: ScheduledMember, month: string): string =>
+  [month, requireBillSchedule(db, schedule_id).start_on.slice(0, 7)].sort()[1]
 
 export const termsOfMonth = (
   versions: readonly ScheduleTermsVersion[],
@@ -249,11 +254,8 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   const month = presentMonth(db)
   const isChanging = presentClass(db, member) !== member.class_id
-  return [
-    isChanging ? nextMonthKey(month) : month,
-    firstMonthOf(requireBillSchedule(db, member.schedule_id)),
-    monthAfterReturn(db, member.schedule_id),
-  ].sort()[2]
+  const begins = [isChanging ? nextMonthKey(month) : month, monthAfterReturn(db, member.schedule_id)]
+  return notBeforeStart(db, member, begins.sort()[1])
 }
 
 /** Of the bills that are out, the last month from this one on: no decision reaches them. */

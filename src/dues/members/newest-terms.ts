@@ -90,14 +90,15 @@ export function newestForm(
 }
 
 /**
- * A fee of every few months counts them from its first month; one of fixed calendar months needs no start. While it isn't
- * applied to all, whoever has it already goes on counting.
+ * A fee of every few months counts them from its first month; one of fixed calendar months needs no start. Whoever pays it
+ * in the same cycle already goes on counting.
  */
 function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string, stands?: FeeCycle): FeeCycle {
   const cycle = decode<FeeCycle>(cycle_json) ?? { every_months: 1 }
-  if (cycle.months?.length) return cycle
-  const goesOn = stands?.every_months === cycle.every_months ? stands?.from : undefined
-  return { ...cycle, from: cycle.from ?? start_period ?? goesOn ?? fromMonth }
+  if (cycle.months?.length || cycle.from) return cycle
+  const start = start_period ?? fromMonth
+  const goesOn = stands?.from && stands.from < start && stands.every_months === cycle.every_months
+  return { ...cycle, from: goesOn ? stands.from : start }
 }
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
