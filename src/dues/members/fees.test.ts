@@ -111,3 +111,26 @@ test('new members are billed from the first month that has a fee, whichever came
     applyFeeChangeToMembers(context, from, saveFeeCatalogEntry(context, fee(label)))
   expect(firstMonthChoice(db)).toEqual({ earliestMonth: '2025-03', proposedMonth: '2025-03' })
 })
+
+test('a rise with a month of its own waits for it, though another fee changes before; one that was put off comes along', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const ids = new Map<string, string>()
+  const save = (label: string, price: number) => {
+    const id = saveFeeCatalogEntry(context, fee(label, { prices: { [classId]: price } }), ids.get(label))
+    ids.set(label, id)
+    return id
+  }
+  for (const label of ['Kas', 'Keamanan', 'Sampah']) save(label, 10_000)
+  createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-02' })
+  applyFeeChangeToMembers(context, '2025-04', save('Kas', 40_000))
+  save('Keamanan', 20_000)
+  applyFeeChangeToMembers(context, '2025-03', save('Sampah', 15_000))
+  moveClock('2025-04-01')
+  generateDueDuesInvoices(context)
+  const bills = queryAll<{ total: number }>(
+    db,
+    'SELECT subtotal_idr AS total FROM bill_invoices ORDER BY period',
+  )
+  expect(bills.map(({ total }) => total)).toEqual([30_000, 45_000, 75_000])
+})

@@ -20,8 +20,9 @@ export function joinDecisions(db: AppDatabase, arrived: ReadonlySet<string>): vo
   const unheard = queryAll<{ id: string; memberId: string }>(
     db,
     `SELECT t.id, s.ref_id AS memberId FROM bill_schedule_terms t JOIN bill_schedules s ON s.id = t.schedule_id
-     WHERE t.created_at >= ? AND t.id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'bill_schedule_terms')`,
-    [heardUntil(db)],
+     WHERE t.created_at >= ? AND t.id IN (SELECT row_id FROM sync_outbox WHERE table_name = 'bill_schedule_terms')
+       AND s.id IN (SELECT schedule_id FROM bill_schedule_terms WHERE id IN (SELECT value FROM json_each(?)))`,
+    [heardUntil(db), JSON.stringify([...arrived])],
   ).filter(({ id }) => !arrived.has(id))
   const own = new Set(unheard.map(({ id }) => id))
   for (const memberId of new Set(unheard.map(one => one.memberId))) joinTerms(db, memberId, own, arrived)
@@ -31,8 +32,8 @@ type Ids = ReadonlySet<string>
 
 function joinTerms(db: AppDatabase, memberId: string, own: Ids, arrived: Ids): void {
   const member = findBilledMember(db, memberId)
-  const all = member ? loadMemberTerms(db, member) : []
-  if (!member || !all.some(({ id }) => arrived.has(id))) return
+  if (!member) return
+  const all = loadMemberTerms(db, member)
   const here = all.filter(({ id }) => !arrived.has(id))
   const there = all.filter(({ id }) => !own.has(id))
   const before = here.filter(({ id }) => !own.has(id))
