@@ -61,12 +61,15 @@ export interface Notebook {
 const pagesFrom = ({ last }: Notebook, from: number) =>
   Array.from({ length: last - from + 1 }, (_, index) => from + index)
 
+const isInCycle = (fee: NotedFee, stands: Charge | undefined) =>
+  stands?.every === fee.every && stands.yearlyIn === fee.yearlyIn
+
 /** Whoever pays the fee in the same cycle already goes on counting its turns. */
 function chargeOf(fee: NotedFee, classId: string, stands: Charge | undefined): Charge | undefined {
   const { prices, every, yearlyIn, start = 0 } = fee
   const price = prices[classId]
   if (!price) return undefined
-  const goesOn = stands?.start !== undefined && stands.every === every ? stands.start : start
+  const goesOn = isInCycle(fee, stands) ? (stands?.start ?? start) : start
   return { price, every, yearlyIn, start: yearlyIn === undefined ? Math.min(start, goesOn) : undefined }
 }
 
@@ -77,7 +80,12 @@ export function takeNewest(book: Notebook, member: NotedMember, from: number): v
     const charges = Object.entries(book.fees).map(([name, fee]) => {
       const stands = before?.[name]
       const start = fee.start ?? from
-      return [name, before && start > month ? stands : chargeOf({ ...fee, start }, member.classId, stands)]
+      return [
+        name,
+        before && start > month && !isInCycle(fee, stands)
+          ? stands
+          : chargeOf({ ...fee, start }, member.classId, stands),
+      ]
     })
     const { classId } = member
     member.pages[month] = { classId, dueDay: book.dueDay, charges: Object.fromEntries(charges) }
@@ -97,9 +105,10 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
     for (const [name, fee] of Object.entries(book.fees)) {
       const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId, last[name]))
       if (name !== saved && isKnown) continue
-      for (const month of pagesFrom(book, Math.max(from, fee.start!))) {
+      for (const month of pagesFrom(book, from)) {
         const page = pages[month]
-        if (page) page.charges[name] = chargeOf(fee, page.classId, page.charges[name])
+        if (page && (month >= fee.start! || isInCycle(fee, page.charges[name])))
+          page.charges[name] = chargeOf(fee, page.classId, page.charges[name])
       }
     }
   }

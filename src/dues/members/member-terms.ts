@@ -22,6 +22,7 @@ import { nextMonthKey } from '../../shared/periods'
 import {
   type CatalogFee,
   duesDueDay,
+  isInCycle,
   isMonthly,
   loadFeeCatalog,
   loadMemberReliefs,
@@ -79,11 +80,12 @@ interface DecidedFee extends CatalogFee {
   newestIn?: (month: string, stands: TermsFee | undefined) => TermsFee | undefined
 }
 
-/** Until a fee begins, what stood goes on: a monthly one that becomes quarterly skips no month. */
+/** Until a fee begins in its new cycle, what stood goes on: a monthly one that becomes quarterly skips no month. */
 const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
   fees.flatMap(fee => {
     const stands = standingForm(fee, standing)
-    return (fee.newestIn && startOf(fee) <= month ? fee.newestIn(month, stands) : stands) ?? []
+    const hasBegun = startOf(fee) <= month || isInCycle(fee, stands)
+    return (fee.newestIn && hasBegun ? fee.newestIn(month, stands) : stands) ?? []
   })
 
 /**

@@ -85,7 +85,7 @@ export function newestForm(
     label: fee.label,
     amount_idr: price,
     per: 'UNIT',
-    cycle: feeCycle(fee, fromMonth, stands?.cycle),
+    cycle: feeCycle(fee, fromMonth, stands),
   }
 }
 
@@ -93,12 +93,23 @@ export function newestForm(
  * A fee of every few months counts them from its first month; one of fixed calendar months needs no start. Whoever pays it
  * in the same cycle already goes on counting.
  */
-function feeCycle({ cycle_json, start_period }: CatalogFee, fromMonth: string, stands?: FeeCycle): FeeCycle {
-  const cycle = decode<FeeCycle>(cycle_json) ?? { every_months: 1 }
+function feeCycle(fee: CatalogFee, fromMonth: string, stands?: TermsFee): FeeCycle {
+  const cycle = cycleOf(fee)
   if (cycle.months?.length || cycle.from) return cycle
-  const start = start_period ?? fromMonth
-  const goesOn = stands?.from && stands.from < start && stands.every_months === cycle.every_months
-  return { ...cycle, from: goesOn ? stands.from : start }
+  const start = fee.start_period ?? fromMonth
+  const before = isInCycle(fee, stands) ? stands?.cycle?.from : undefined
+  return { ...cycle, from: before && before < start ? before : start }
+}
+
+const cycleOf = ({ cycle_json }: CatalogFee): FeeCycle => decode(cycle_json) ?? { every_months: 1 }
+
+export function isInCycle(fee: CatalogFee, stands: TermsFee | undefined): boolean {
+  if (!stands) return false
+  const [newest, before] = [cycleOf(fee), stands.cycle ?? {}]
+  return (
+    (newest.every_months ?? 1) === (before.every_months ?? 1) &&
+    String(newest.months) === String(before.months)
+  )
 }
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
