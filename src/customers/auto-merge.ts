@@ -12,7 +12,7 @@ import { repairCustomerMergeChains } from './merge-references'
 
 /*
  * Two phones write down the same person, or one number is typed in two ways: customers with one phone number
- * are one customer. Only members under different names stay apart: a family may share a phone.
+ * are one customer. Only members' contacts under different names stay apart: a family may share a phone.
  */
 
 /** How far this device has looked for changed customers. */
@@ -101,20 +101,20 @@ function customersOfOneNumber(db: AppDatabase, numbers: ReadonlySet<string> | un
 }
 
 /**
- * Who the customers with one number are: one person, unless the group has or had different ones as its members. Beside
- * a person of a club or an arisan, whoever has another name is somebody else.
+ * Who the customers with one number are: one person, unless members have or had contacts of different names among them.
+ * Beside a person of a club or an arisan, whoever has another name is somebody else.
  */
 export function peopleAmong<Someone extends Pick<Customer, 'id' | 'name'>>(
   db: AppDatabase,
   customers: Someone[],
 ): Someone[][] {
-  const members = queryAll<{ name: string; kind: string }>(
+  const contacts = queryAll<{ name: string; kind: string }>(
     db,
     `SELECT c.name, m.kind FROM vivov_member_contacts k JOIN vivov_members m ON m.id = k.member_id
-     ${joinContact('k.customer_id')} WHERE k.role = 'UTAMA' AND c.id IN (${sqlPlaceholders(customers)})`,
+     ${joinContact('k.customer_id')} WHERE c.id IN (${sqlPlaceholders(customers)})`,
     customers.map(({ id }) => id),
   )
-  const told = members.some(({ kind }) => kind === 'ORANG') ? customers : members
+  const told = contacts.some(({ kind }) => kind === 'ORANG') ? customers : contacts
   if (told.every(({ name }) => isSameName(name, told[0].name))) return [customers]
   const people: Someone[][] = []
   for (const customer of customers) {

@@ -24,7 +24,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
 import { trimToNull } from '../../shared/text'
-import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { getVivovMember, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -85,8 +85,8 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
 }
 
 /**
- * Debts, credit and receipts stay with who left. Who left also knows the address of the member's private page, so it
- * changes. Answers whose the member is now.
+ * Debts, credit and receipts stay with who left, and the second contact goes, too. They also know the address of the
+ * member's private page, so it changes. Answers whose the member is now.
  */
 export function startNewResident(
   context: ServiceContext,
@@ -98,6 +98,7 @@ export function startNewResident(
   const customerId = findOrCreateContactCustomer(context, name, phone ?? undefined, idOfNew)
   if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
   startMainContact(db, member, customerId)
+  endContactPeriod(db, member.id, 'KEDUA')
   reviseRow(db, 'vivov_members', member.id, { track_code: newLinkCode(), link_rotated_at: nowIso() })
   insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
     entityId: member.id,
@@ -140,26 +141,28 @@ export function startContactPeriod(
   role: ContactRole,
   id = idOfSuccessor(db, memberId, role, customerId),
 ): string {
-  const today = todayKeyInZone(db)
   const now = nowIso()
-  reviseRows(
-    db,
-    'vivov_member_contacts',
-    { to_on: today },
-    'member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
-    [memberId, role],
-  )
+  endContactPeriod(db, memberId, role)
   insertRow(db, 'vivov_member_contacts', {
     id,
     member_id: memberId,
     customer_id: customerId,
     role,
-    from_on: today,
+    from_on: todayKeyInZone(db),
     created_at: now,
     updated_at: now,
   })
   return id
 }
+
+const endContactPeriod = (db: AppDatabase, memberId: string, role: ContactRole): void =>
+  reviseRows(
+    db,
+    'vivov_member_contacts',
+    { to_on: todayKeyInZone(db) },
+    'member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
+    [memberId, role],
+  )
 
 /**
  * A time as contact ends once: two phones that note the same newcomer write the same rows. Otherwise what was paid on
@@ -175,33 +178,36 @@ function idOfSuccessor(db: AppDatabase, memberId: string, role: ContactRole, suc
   return ending ? stableIdFromKey(`vivov-contact|${ending.id}|${successor}`) : newId()
 }
 
-/** A number that belongs to somebody already finds that person, whose name stays as it is. */
+/**
+ * A number doesn't tell who somebody is: the neighbourhood knows a husband by it, the arisan his wife, and a tenant is
+ * noted with the landlord's. So it finds only who has this name, too; everybody else keeps name and number.
+ */
 export const findOrCreateContactCustomer = (
   context: ServiceContext,
   name: string,
   phone: string | undefined,
   idOfNew?: string,
 ): string =>
-  findHolder(context.db, { name, phone })?.id ??
+  customersWithNumber(context.db, phone).find(holder => isSameName(holder.name, name))?.id ??
   createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })
 
 export type NumberHolder = ReturnType<typeof customersWithNumber>[number]
 
 /**
- * Whose number this is, as far as it can be the same payer: a person of a club or an arisan is nobody with another name.
- * There the wife may be known by it, and at home her husband.
+ * Who else has the number that was typed over a contact, as far as it can be the same payer: a person of a club or an
+ * arisan is nobody with another name.
  */
 export function findHolder(
   db: AppDatabase,
   { name, phone }: ContactInput,
-  customerId?: string,
+  customerId: string,
 ): NumberHolder | undefined {
   const others = customersWithNumber(db, phone).filter(({ id }) => id !== customerId)
   const isPerson = (id: string) => membersOfContact(db, id).some(({ kind }) => kind === 'ORANG')
-  const mayBeOther = currentMemberKind(db) === 'RUMAH' && !(customerId && isPerson(customerId))
+  const mayBeOther = currentMemberKind(db) === 'RUMAH' && !isPerson(customerId)
   return (
     others.find(holder => isSameName(holder.name, name)) ??
-    (mayBeOther ? others.find(({ id }) => isDefaultPayerName(name) || !isPerson(id)) : undefined)
+    (mayBeOther ? others.find(({ id }) => !isPerson(id)) : undefined)
   )
 }
 

@@ -1,8 +1,7 @@
 import { type AppDatabase, queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
-import type { ServiceContext } from '../../core/service-context'
 import { isSameName } from '../../customers/auto-merge'
-import { createCustomer, customersWithNumber } from '../../customers/customers'
+import { customersWithNumber } from '../../customers/customers'
 import { joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
 
@@ -49,13 +48,3 @@ const mainContactIds = (db: AppDatabase): ReadonlySet<string> =>
       [requireStoreLocationId(db)],
     ).map(({ id }) => id),
   )
-
-/** The number finds only who has this name, too. */
-export const findOrCreateListedCustomer = (
-  context: ServiceContext,
-  name: string,
-  phone: string | undefined,
-  idOfNew?: string,
-): string =>
-  customersWithNumber(context.db, phone).find(holder => isSameName(holder.name, name))?.id ??
-  createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })

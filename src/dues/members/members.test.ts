@@ -71,17 +71,6 @@ test('a new house has its contact, and bills from the next month on', () => {
   expect(billsOf(db, 'C-13')).toEqual({ '2025-01': 20_000, '2025-02': 20_000 })
 })
 
-test('whose number is known is the contact, under the name that is known', () => {
-  const { db, context } = group
-  const customer = createCustomer(context, { name: 'Budi', phone: '0812 3456 7890' })
-  const draft = { phone: '62812 3456 7890', name: 'Pak Budi' }
-  const ids = ['A-1', 'A-2'].map(code => createMemberFromForm(context, { ...draft, code }))
-  expect(ids.map(id => getVivovMember(db, id))).toMatchObject([
-    { customerId: customer, contactName: 'Budi' },
-    { customerId: customer },
-  ])
-})
-
 test.each([
   ['Isi nomor rumah, mis. C-12', { code: ' ' }],
   ['Nomor rumah "C 1 NO 2" tidak dikenali. Tulis seperti C-12.', { code: 'C 1 NO 2' }],
@@ -205,6 +194,23 @@ const questionAbout = (memberId: string, draft: MemberDraft) => {
 
 const phone = '081234567890'
 
+test('a tenant or newcomer with the number of an owner gets neither his name nor his money', () => {
+  const { context } = group
+  const owner = createMemberFromForm(context, { code: 'A-1', name: 'Budi', phone })
+  giveCredit(owner, 100_000)
+  addSecondContact(context, owner, { name: 'Bu Budi', phone })
+  const his = createMemberFromForm(context, { code: 'A-2', name: 'budi', phone: '+62 812-3456-7890' })
+  const tenants = createMemberFromForm(context, { code: 'A-3', name: 'Tuti', phone })
+  const newcomers = createMemberFromForm(context, { code: 'A-4', name: 'Joko' })
+  changeMainContact(context, newcomers, { name: 'Sari', phone })
+  expect(payersOf(owner, his, tenants, newcomers)).toEqual([
+    ['Budi', 100_000],
+    ['Budi', 100_000],
+    ['Tuti', 0],
+    ['Sari', 0],
+  ])
+})
+
 test('a nameless house gets its first name without a question, and keeps its credit under a known number', () => {
   const budi = createMemberFromForm(group.context, { code: 'A-1', name: 'Budi', phone })
   const [known, unknown] = ['A-2', 'A-3'].map(code => createMemberFromForm(group.context, { code }))
@@ -212,8 +218,8 @@ test('a nameless house gets its first name without a question, and keeps its cre
   updateVivovMember(group.context, known, { name: 'Pak Budi', phone })
   updateVivovMember(group.context, unknown, { name: 'Ani', phone: '081200000000' })
   expect(payersOf(budi, known, unknown)).toEqual([
-    ['Budi', 20_000],
-    ['Budi', 20_000],
+    ['Budi', 0],
+    ['Pak Budi', 20_000],
     ['Ani', 20_000],
   ])
   // A number tells who somebody is as well as a name.
@@ -352,15 +358,17 @@ test('the house remembers who lived there', () => {
   addSecondContact(context, id, { name: 'Ani' })
   moveClock('2025-03-01')
   addSecondContact(context, id, { name: 'Tuti' })
+  moveClock('2025-04-01')
   changeMainContact(context, id, { name: 'Budi' })
   expect(listMemberContacts(db, id).map(({ role, name, toOn }) => [role, name, toOn])).toEqual([
-    ['KEDUA', 'Tuti', null],
     ['UTAMA', 'Budi', null],
+    ['KEDUA', 'Tuti', '2025-04-01'],
     ['KEDUA', 'Ani', '2025-03-01'],
-    ['UTAMA', 'Budi', '2025-03-01'],
+    ['UTAMA', 'Budi', '2025-04-01'],
   ])
-  changeMainContact(context, id, { name: 'Budi lama', phone: '081234567890' })
-  expect(() => changeMainContact(context, id, { name: 'x', phone: '081234567890' })).toThrow(
+  const back = { name: 'Budi', phone: '081234567890' }
+  changeMainContact(context, id, back)
+  expect(() => changeMainContact(context, id, back)).toThrow(
     'Warga ini sudah kontak utama rumah ini',
   )
 })

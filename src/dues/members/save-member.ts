@@ -26,7 +26,6 @@ import {
   refuseNumberOfAnotherPerson,
   startContactPeriod,
 } from './contacts'
-import { findOrCreateListedCustomer } from './listed-persons'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -62,7 +61,7 @@ export function saveVivovMember(context: ServiceContext, draft: MemberDraft, pre
 /** Somebody from a list, whose line has been read with `readListedNumbers`. */
 export function saveListedMember(context: ServiceContext, draft: MemberDraft, presetCode?: string): string {
   const member = checkNewMember(context.db, draft, presetCode)
-  return inTransaction(context.db, () => insertMember(context, member, findOrCreateListedCustomer))
+  return inTransaction(context.db, () => insertMember(context, member))
 }
 
 type NewMember = ReturnType<typeof checkNewMember>
@@ -93,11 +92,7 @@ function newMemberCode(db: AppDatabase, draft: MemberDraft, isHouse: boolean): s
   return code
 }
 
-function insertMember(
-  context: ServiceContext,
-  member: NewMember,
-  findOrCreateCustomer = findOrCreateContactCustomer,
-): string {
+function insertMember(context: ServiceContext, member: NewMember): string {
   const { db } = context
   const { kind, code, note, occupancy, billTo, classId } = member
   const now = nowIso()
@@ -105,7 +100,7 @@ function insertMember(
   const ids = idsOfMember(db, member, locationId)
   const id = ids('vivov_members')
   const joinedOn = todayKeyInZone(db)
-  const customerId = findOrCreateCustomer(context, member.name, member.phone, ids('customers'))
+  const customerId = findOrCreateContactCustomer(context, member.name, member.phone, ids('customers'))
   const startOn = firstBillDate(joinedOn, duesDueDay(db), member.firstBilledMonth)
   const terms = newestTerms(db, { id, location_id: locationId, class_id: classId }, startOn.slice(0, 7))
   const schedule = { customerId, locationId, code, memberId: id, startOn, terms }

@@ -29,7 +29,7 @@ import {
   requireFreeCode,
 } from './member-draft'
 import { takeNewestTerms } from './member-terms'
-import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
 import { newSamePersonError, samePersonQuestion } from './same-person'
 
 /**
@@ -111,8 +111,6 @@ function saveMainContact(
   // A number that was left in the form belongs to who left.
   if (question?.isNewcomer && !isSamePerson)
     return startNewResident(context, member, keepsNumber ? { name: typed.name } : typed)
-  if (holder && !question && isDefaultPayerName(member.contactName))
-    return mergeCustomers(db, holder.id, customerId)
   const { address, notes } = getCustomer(context, customerId)
   updateCustomer(context, customerId, { ...typed, address, notes }, { mayShareNumber: true })
   return holder && isSamePerson
