@@ -35,6 +35,13 @@ export function newLinkCode(): string {
     .replaceAll('/', '_')
 }
 
+/** Gives the member's page a new address. The old one opens until the server has heard of it. */
+export function renewTrackCode(db: AppDatabase, memberId: string): string {
+  const code = newLinkCode()
+  reviseRow(db, 'vivov_members', memberId, { track_code: code, link_rotated_at: nowIso() })
+  return code
+}
+
 export function ensureReportCode(db: AppDatabase): string {
   const stored = loadDuesSettings(db).reportCode
   if (stored) return stored

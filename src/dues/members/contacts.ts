@@ -17,7 +17,7 @@ import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-me
 import { createCustomer, customersWithNumber } from '../../customers/customers'
 import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
-import { newLinkCode } from '../../group/link-info'
+import { renewTrackCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
@@ -99,7 +99,7 @@ export function startNewResident(
   if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
   startMainContact(db, member, customerId)
   endContactPeriod(db, member.id, 'KEDUA')
-  reviseRow(db, 'vivov_members', member.id, { track_code: newLinkCode(), link_rotated_at: nowIso() })
+  renewTrackCode(db, member.id)
   insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
     entityId: member.id,
     after: { customer: customerId },
@@ -194,21 +194,19 @@ export const findOrCreateContactCustomer = (
 export type NumberHolder = ReturnType<typeof customersWithNumber>[number]
 
 /**
- * Who else has the number that was typed over a contact, as far as it can be the same payer: a person of a club or an
- * arisan is nobody with another name.
+ * Who of another name has the number that was typed over a contact. Persons of a club or an arisan keep theirs beside
+ * everybody: there the wife may be known by it, and at home her husband.
  */
-export function findHolder(
+export function findStranger(
   db: AppDatabase,
   { name, phone }: ContactInput,
   customerId: string,
 ): NumberHolder | undefined {
-  const others = customersWithNumber(db, phone).filter(({ id }) => id !== customerId)
   const isPerson = (id: string) => membersOfContact(db, id).some(({ kind }) => kind === 'ORANG')
-  const mayBeOther = currentMemberKind(db) === 'RUMAH' && !isPerson(customerId)
-  return (
-    others.find(holder => isSameName(holder.name, name)) ??
-    (mayBeOther ? others.find(({ id }) => !isPerson(id)) : undefined)
-  )
+  const others = customersWithNumber(db, phone).filter(({ id }) => id !== customerId)
+  if (currentMemberKind(db) === 'ORANG' || isPerson(customerId)) return undefined
+  if (others.some(holder => isSameName(holder.name, name))) return undefined
+  return others.find(({ id }) => !isPerson(id))
 }
 
 /** One person may own several houses, but two persons who share a contact would share its name and its credit. */

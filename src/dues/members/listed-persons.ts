@@ -6,8 +6,8 @@ import { joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
 
 /*
- * A list can't ask who somebody is, and a number doesn't tell: the neighbourhood knows a husband by it, the arisan his
- * wife. So whoever a list brings gets the name that stands there, and everybody else keeps name and number.
+ * A list can't ask who somebody is. Whoever it brings is added under the name that stands there, and the officer sees
+ * beforehand which numbers are known by another.
  */
 
 /** What there is to say of a number in a list. */

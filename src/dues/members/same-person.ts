@@ -22,12 +22,12 @@ export interface SamePersonQuestion {
 export const newSamePersonError = (question: SamePersonQuestion) =>
   new AppError('SAME_PERSON', `Orang yang sama? ${question.change}`, undefined, question)
 
-/** Nothing where the answer makes no difference. `holder` is who has the typed number. */
+/** Nothing where the answer makes no difference. `stranger` is somebody else who has the typed number. */
 export function samePersonQuestion(
   db: AppDatabase,
   member: VivovMember & { customerId: string },
   typed: ContactInput,
-  holder: NumberHolder | undefined,
+  stranger: NumberHolder | undefined,
 ): SamePersonQuestion | undefined {
   const { contactName, contactPhone, customerId } = member
   const others = membersOfContact(db, customerId, member.id)
@@ -39,7 +39,6 @@ export function samePersonQuestion(
   if (!isOwnerOfMore && !(isKnown && hasBillsOrCredit(db, customerId))) return undefined
 
   const isRenamed = !isSameName(contactName, typed.name)
-  const stranger = holder && !isSameName(holder.name, typed.name) ? holder : undefined
   const changes = [
     isRenamed && `Dulu ${contactName}, sekarang ${atTheEnd(typed.name)}`,
     stranger && `Nomor ini milik ${atTheEnd(stranger.name)}`,

@@ -9,8 +9,8 @@ import { requireVivovManage } from '../../group/rights'
 import { trimToNull } from '../../shared/text'
 import {
   type ContactInput,
-  findHolder,
   findOrCreateContactCustomer,
+  findStranger,
   isNumberOf,
   normalizeMemberPhone,
   refuseNumberOfAnotherPerson,
@@ -105,15 +105,15 @@ function saveMainContact(
     return contactId
   }
   const keepsNumber = isNumberOf(member, typed.phone)
-  const holder = keepsNumber ? undefined : findHolder(db, typed, customerId)
-  const question = samePersonQuestion(db, { ...member, customerId }, typed, holder)
+  const stranger = keepsNumber ? undefined : findStranger(db, typed, customerId)
+  const question = samePersonQuestion(db, { ...member, customerId }, typed, stranger)
   if (question && isSamePerson === undefined) throw newSamePersonError(question)
   // A number that was left in the form belongs to who left.
   if (question?.isNewcomer && !isSamePerson)
     return startNewResident(context, member, keepsNumber ? { name: typed.name } : typed)
   const { address, notes } = getCustomer(context, customerId)
   updateCustomer(context, customerId, { ...typed, address, notes }, { mayShareNumber: true })
-  return holder && isSamePerson
-    ? mergeCustomers(db, customerId, holder.id)
+  return stranger && isSamePerson
+    ? mergeCustomers(db, customerId, stranger.id)
     : resolveMergedCustomerId(db, customerId)
 }

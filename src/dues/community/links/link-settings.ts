@@ -1,28 +1,24 @@
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
-import { inTransaction, reviseRow } from '../../../core/database'
+import { inTransaction } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
-import { nowIso } from '../../../core/time'
-import { newLinkCode, refreshMemberLinkInfo } from '../../../group/link-info'
+import { newLinkCode, refreshMemberLinkInfo, renewTrackCode } from '../../../group/link-info'
 import { requireVivovManage } from '../../../group/rights'
 import { saveDuesSettings } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { getVivovMember } from '../../members/members'
 
-/** Gives the member's page a new address. The old one opens until the server has heard of it. */
 export function rotateMemberLink(context: ServiceContext, memberId: string): string {
   requireVivovManage(context)
   const { db, user } = context
   const { id } = getVivovMember(db, memberId)
-  const code = newLinkCode()
-  inTransaction(db, () => {
-    reviseRow(db, 'vivov_members', id, { track_code: code, link_rotated_at: nowIso() })
+  return inTransaction(db, () => {
     insertAuditLog(db, user.id, 'VIVOV_LINK_ROTATE', 'vivov_members', { entityId: id })
+    return renewTrackCode(db, id)
   })
-  return code
 }
 
-/** The same for the public cash report. */
+/** A new address for the public cash report. */
 export function rotateReportCode(context: ServiceContext): string {
   requirePermission(context, 'settings.manage')
   const { db, user } = context
