@@ -368,9 +368,7 @@ test('the house remembers who lived there', () => {
   ])
   const back = { name: 'Budi', phone: '081234567890' }
   changeMainContact(context, id, back)
-  expect(() => changeMainContact(context, id, back)).toThrow(
-    'Warga ini sudah kontak utama rumah ini',
-  )
+  expect(() => changeMainContact(context, id, back)).toThrow('Warga ini sudah kontak utama rumah ini')
 })
 
 test('who left owes this month but none of those until the return', () => {
