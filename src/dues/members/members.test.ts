@@ -198,7 +198,6 @@ test('a tenant or newcomer with the number of an owner gets neither his name nor
   const { context } = group
   const owner = createMemberFromForm(context, { code: 'A-1', name: 'Budi', phone })
   giveCredit(owner, 100_000)
-  addSecondContact(context, owner, { name: 'Bu Budi', phone })
   const his = createMemberFromForm(context, { code: 'A-2', name: 'budi', phone: '+62 812-3456-7890' })
   const tenants = createMemberFromForm(context, { code: 'A-3', name: 'Tuti', phone })
   const newcomers = createMemberFromForm(context, { code: 'A-4', name: 'Joko' })
@@ -355,11 +354,12 @@ test('who moved out pays no bill of the next residents, though it was drafted be
 test('the house remembers who lived there', () => {
   const { db, context } = group
   const id = createMemberFromForm(context, { code: 'C-12', name: 'Budi', phone: '081234567890' })
-  addSecondContact(context, id, { name: 'Ani' })
+  addSecondContact(context, id, { name: 'Ani', phone: '081234567890' })
   moveClock('2025-03-01')
   addSecondContact(context, id, { name: 'Tuti' })
   moveClock('2025-04-01')
   changeMainContact(context, id, { name: 'Budi' })
+  autoMergeCustomersByPhone(db, { fullScan: true })
   expect(listMemberContacts(db, id).map(({ role, name, toOn }) => [role, name, toOn])).toEqual([
     ['UTAMA', 'Budi', null],
     ['KEDUA', 'Tuti', '2025-04-01'],
