@@ -20,8 +20,8 @@ function requireFollowUp(context: ServiceContext): void {
 
 export function memberPhone(context: ServiceContext, memberId: string): string | null {
   requireFollowUp(context)
-  const { locationId, block, contactPhone } = getVivovMember(context.db, memberId)
-  inBooksOf(context.db, locationId, () => requireServedBlock(context, block))
+  const { block, contactPhone } = getVivovMember(context.db, memberId)
+  requireServedBlock(context, block)
   return contactPhone
 }
 
