@@ -76,6 +76,23 @@ test.each<[string, number, Lines]>([
     ['3/7/2026;Parkir;70', '5/7/2026;C-1;50', ';C-2;50', ';C-3;50', '!;Total iuran;150', '9/7/2026;Air;;30'],
   ],
   [
+    'a day written once, where one house pays for two and one for three',
+    360,
+    [
+      ...['5/7/2026;C-1;50', ';C-2;50', ';C-3;100', ';C-4;50', ';C-5;150', '!;Jumlah;400'],
+      ...['9/7/2026;Air;;30', ';Sapu;;10', '!;Jumlah;;40', '!;Sisa;360'],
+    ],
+  ],
+  [
+    'sums that have the balance before them in them',
+    1605,
+    [
+      ...['1/7/2026;Sisa lalu;1000', ...july, '!31/7/2026;Uang masuk;1750', '!31/7/2026;Uang keluar;;485'],
+      ...['!31/7/2026;Sisa;1265', ...august, '!31/8/2026;Uang masuk;2045', '!31/8/2026;Uang keluar;;440'],
+      '!31/8/2026;Sisa;1605',
+    ],
+  ],
+  [
     'one entry a week, and its sum',
     150,
     [
@@ -216,7 +233,7 @@ test('random books are saved with the sum that was named, or not at all', async 
     const save = (word: OwnersWord) =>
       importOldCashBook(context, tableOf(lines), listBookCashAccounts(db)[0].id, word)
     const { word } = switchedRight(context, lines, held)
-    for (const remainder of [held + 10, held * 10, 10])
+    for (const remainder of [held + 10, held * 2, held * 10, 10])
       expect(() => save({ ...word, remainder }), `book ${seed}`).toThrow('sisa di buku lama')
     save(word)
     expect(computeVivovBalances(db).total, `book ${seed}`).toBe(held)

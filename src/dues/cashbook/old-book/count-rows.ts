@@ -1,3 +1,5 @@
+import { writtenMonths } from '../../../shared/dates'
+
 /*
  * Between their entries, books carry balances from month to month and add up their columns. Counted as money, all of it
  * would multiply what the group has. Names don't tell it apart, and an amount may fit by chance. So a book is read in a
@@ -22,9 +24,12 @@ type Role = 'OPENING' | 'ENTRY' | 'BALANCE' | 'SUM'
 /** The rows that are money. */
 export type Counted<Row> = ReadonlyMap<Row, Role>
 
+/** What a fund's first money is called if it was there before. An event has "Sisa konsumsi", which is income. */
+const opening = new RegExp(`saldo|awal|lalu|sisa( (kas|uang|\\d{4}|${writtenMonths.join('|')})\\b|$)`, 'i')
+
 const all = () => true
 const notRepeated = (role: Role) => role === 'OPENING' || role === 'ENTRY'
-const waysOfUndated = [notRepeated, (role: Role) => role === 'OPENING', all]
+const waysOfUndated = [notRepeated, (role: Role) => role === 'OPENING']
 const waysOfDated = [(role: Role) => role !== 'BALANCE', all, notRepeated]
 
 /** The first way that comes to the remainder. A book that was just added up wrongly is read in the nearest. */
@@ -52,37 +57,42 @@ export function countRows<Row extends MoneyRow>(
   /** The funds that have had an entry by now. */
   const begun = new Set<string>()
   const wentOut: number[] = []
-  const cameIn: number[] = []
-  /** Sums of what came in often have the balance before it in them. */
-  let sinceBalance: number[] = []
+  /** Below a balance that was left out it begins with that: sums often have it in them. */
+  let cameIn: number[] = []
+  /** Or else rows with money on both sides are the entries themselves. */
+  const hasPlainEntries = oldestFirst.some(row => row.hasOwnDay && !hasBothSides(row))
 
   function roleOf(row: Row, neighbours: readonly (Row | undefined)[]): Role {
     const { name, date, fundId, namesFund, moneyIn, moneyOut } = row
     const isOnlyIn = moneyIn > 0 && moneyOut === 0
     const mayOpen = isOnlyIn && !begun.has(fundId)
-    if (mayOpen && (!date || /saldo|awal|lalu|sisa (kas|uang)/i.test(name))) return 'OPENING'
-    const balance = held.get(namesFund ? fundId : '')
-    const isBalance = counted.size > 1 && (moneyIn || moneyOut) === balance
-    if (isBalance || (moneyIn > 0 && moneyOut > 0) || /saldo/i.test(name)) return 'BALANCE'
-    const isSum =
-      neighbours.some(other => other && areCashAndBank(row, other, balance)) ||
-      (isOnlyIn ? [cameIn, sinceBalance] : [wentOut]).some(amounts => isSumOfLast(amounts, row))
-    return isSum ? 'SUM' : 'ENTRY'
+    if (mayOpen && (!date || opening.test(name))) return 'OPENING'
+    if ((hasPlainEntries && hasBothSides(row)) || /saldo/i.test(name)) return 'BALANCE'
+    // Before money goes out, a balance is no more than a sum: the third house may pay what two have paid.
+    if (wentOut.length > 0) {
+      const balance = held.get(namesFund ? fundId : '')
+      if ((moneyIn || moneyOut) === balance) return 'BALANCE'
+      if (neighbours.some(other => other && areCashAndBank(row, other, balance))) return 'SUM'
+    }
+    return isSumOfLast(isOnlyIn ? cameIn : wentOut, row) ? 'SUM' : 'ENTRY'
   }
 
   for (const [place, row] of oldestFirst.entries()) {
-    const { fundId, moneyIn, moneyOut } = row
+    const { name, fundId, moneyIn, moneyOut } = row
     const role = roleOf(row, [oldestFirst[place - 1], oldestFirst[place + 1]])
     if (counts(row, role)) {
-      counted.set(row, role)
+      // It may also stand further down, where another fund's pages begin.
+      counted.set(row, moneyOut === 0 && /^saldo awal/i.test(name) ? 'OPENING' : role)
       if (role !== 'OPENING') begun.add(fundId)
       for (const fund of new Set(['', fundId])) held.set(fund, (held.get(fund) ?? 0) + moneyIn - moneyOut)
       if (moneyOut > 0) wentOut.push(moneyOut)
-      if (moneyIn > 0) for (const amounts of [cameIn, sinceBalance]) amounts.push(moneyIn)
-    } else if (role === 'BALANCE') sinceBalance = [held.get('')!]
+      if (moneyIn > 0) cameIn.push(moneyIn)
+    } else if (role === 'BALANCE') cameIn = [held.get('')!]
   }
   return counted
 }
+
+const hasBothSides = ({ moneyIn, moneyOut }: MoneyRow): boolean => moneyIn > 0 && moneyOut > 0
 
 /** Two rows that tell where the balance lies. */
 const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number | undefined): boolean =>
@@ -92,10 +102,10 @@ const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number | undefi
   one.moneyOut + other.moneyOut === 0 &&
   one.moneyIn + other.moneyIn === balance
 
-/** Of two equal amounts the second is a sum only if it says so. */
+/** Where one house pays for two or three, its amount is that of the houses before it: a sum of few must say so. */
 function isSumOfLast(amounts: readonly number[], { name, moneyIn, moneyOut }: MoneyRow): boolean {
-  const sum = moneyIn || moneyOut
-  let left = sum
-  for (let place = amounts.length - 1; place >= 0 && left > 0; place--) left -= amounts[place]
-  return left === 0 && (sum !== amounts.at(-1) || /jumlah|jml|total|pemasukan|pengeluaran/i.test(name))
+  let left = moneyIn || moneyOut
+  let first = amounts.length
+  while (first > 0 && left > 0) left -= amounts[--first]
+  return left === 0 && (amounts.length - first > 3 || /jumlah|jml|total|masuk|[kg]eluar|sisa/i.test(name))
 }

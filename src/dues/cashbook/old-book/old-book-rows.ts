@@ -15,7 +15,7 @@ export interface ReadRow extends MoneyRow {
   readonly rowNumber: number
   readonly writtenDate: string
   readonly areAmountsReadable: boolean
-  /** What the book itself says that it holds by now. */
+  /** What the book itself says that it holds by now; 0 where that is below zero. */
   readonly balance?: number
   /** One of the template's own rows. */
   readonly isExample: boolean
@@ -31,7 +31,7 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
   const name = read('keterangan') || nameBefore(cells)
   const writtenDate = day !== name && /[\p{L}\d]/u.test(day) ? day : '' // not the marks that repeat the day above
   const date = parseDuesImportDate(writtenDate, cellIsNumeric(cells, 'tanggal'))
-  const amounts = [read('masuk'), read('keluar')].map(cell => (hasDigit(cell) ? parseBookMoney(cell) : 0))
+  const amounts = [read('masuk'), read('keluar').replace(/^[-(]|\)$/g, '')].map(cell => (hasDigit(cell) ? parseBookMoney(cell) : 0))
   const [moneyIn = 0, moneyOut = 0] = amounts
   const isExample = exampleRows.some(
     ([exampleDay, exampleName, ...example]) =>
@@ -51,7 +51,7 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
     moneyIn,
     moneyOut,
     areAmountsReadable: !amounts.includes(undefined),
-    balance: hasDigit(read('saldo')) ? parseBookMoney(read('saldo')) : undefined,
+    balance: hasDigit(read('saldo')) ? (parseBookMoney(read('saldo')) ?? 0) : undefined,
     isExample,
   }
 }

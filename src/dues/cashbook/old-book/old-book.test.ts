@@ -9,7 +9,7 @@ import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
 import { saveOpeningBalances } from '../opening-balances'
 import { recordOtherIncome } from '../other-income'
 import { importOldCashBook } from './import-old-book'
-import { planOldBookImport } from './plan-old-book'
+import { planOldBookImport, readRemainder } from './plan-old-book'
 
 const titles = 'tanggal;keterangan;masuk;keluar;pos_dana'
 
@@ -82,6 +82,43 @@ test("the template's example rows are no money until their owner says so", async
   })
   const switched = { remainder: 8_130_000, leftOut: [] }
   expect(await ask('cashbook', 'previewOldBook', file, switched)).toMatchObject({ canSave: true, entries: 3 })
+})
+
+test('the remainder is offered only where the book itself ends with one', async () => {
+  const { context } = await inOctober()
+  const books: [number | undefined, ...string[]][] = [
+    [700, '2/7/2026;Iuran;500;;;700', '1/7/2026;Sisa;200;;;200'],
+    [700, '1/7/2026;Iuran;700;;;700', ';Jumlah;700;;;'],
+    [undefined, '1/7/2026;Arisan;900;;;900', '1/7/2026;Bu Ani;;900;;-'],
+    [undefined, '1/7/2026;Iuran;900;;;900', ';Tenda;;950;;(50)'],
+    [undefined, '1/7/2026;Iuran;900;;;900', '8/7/2026;Iuran;800'],
+  ]
+  for (const [remainder, ...lines] of books)
+    expect(readRemainder(context, aTable(`${titles};saldo`, ...lines)), lines.join()).toEqual({
+      isReadable: true,
+      remainder,
+    })
+})
+
+test('what a book began with is no income of its first month', async () => {
+  const { context } = await inOctober()
+  const books = [
+    ['1/7/2026;Sisa 2025;600', '2/7/2026;Iuran;100', '3/7/2026;Air;;(50)'],
+    ['1/7/2026;Sisa;200', '2/7/2026;Iuran;100', 'KAS SOSIAL', '1/7/2026;Saldo awal;400', '3/7/2026;Air;;-50'],
+  ]
+  for (const lines of books)
+    expect(planOldBookImport(context, aTable(titles, ...lines), { remainder: 650 })).toMatchObject({
+      hindrance: undefined,
+      openings: [{ amount: 600 }],
+      months: [{ moneyIn: 100, moneyOut: 50 }],
+    })
+})
+
+test('a book whose every entry has money on both sides is no opening balance alone', async () => {
+  const { context } = await inOctober()
+  const book = aTable(titles, ';Saldo awal;50', '5/7/2026;Arisan;900;900', '5/8/2026;Arisan;900;900')
+  const { rows } = planOldBookImport(context, book, { remainder: 50 })
+  expect(rows.map(({ problems }) => problems)).toEqual([[], ['BOTH'], ['BOTH']])
 })
 
 test('a file of opening rows alone counts as the import too', async () => {

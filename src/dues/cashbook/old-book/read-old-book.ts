@@ -30,7 +30,7 @@ export function readOldBook(funds: readonly DuesFund[], file: ImportTable): Read
       ...emptyRowNotes(written),
     ],
     rows: rows.filter(hasMoney),
-    remainder: rows.flatMap(({ balance }) => balance ?? []).at(-1),
+    remainder: lastBalance(rows),
   }
 }
 
@@ -46,6 +46,11 @@ function withOpeningBalance(oldestFirst: readonly ReadRow[]): ReadRow[] {
     place < firstMoney && row.balance ? { ...row, moneyIn: row.balance } : row,
   )
 }
+
+/** None where it stands at nothing or below, or wasn't written any more: then only the owner knows what is left. */
+const lastBalance = (oldestFirst: readonly ReadRow[]): number | undefined =>
+  oldestFirst.findLast(row => row.balance !== undefined || (row.hasOwnDay && hasMoney(row)))?.balance ||
+  undefined
 
 /** An amount may be missing, or stand in words. */
 function emptyRowNotes(rows: readonly ReadRow[]): string[] {
