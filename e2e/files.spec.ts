@@ -64,7 +64,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
     'tgl;uraian;masuk;keluar',
     ';Saldo awal;1.000.000;',
     '5 Juli 2024;Satpam;;300.000',
-    '1 Agustus 2024;Sisa;800.000;',
+    '1 Agustus 2024;Kas;800.000;',
   ])
   await page.getByTestId('remainder-amount').fill('770000')
   await page.getByTestId('remainder-ok').click()
@@ -72,6 +72,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await page.getByTestId('import-remainder').click()
   await page.getByTestId('remainder-amount').fill('700000')
   await page.getByTestId('remainder-ok').click()
+  await expect(page.getByTestId('import-still-off')).toHaveText('Masih Rp800.000 lebih banyak')
   await page.getByTestId('import-row-4').click()
   await expect(page.getByTestId('import-save')).toBeVisible()
   await pick(page, 'import-pick', [

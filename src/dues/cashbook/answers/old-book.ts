@@ -22,6 +22,7 @@ export function previewOldBook(context: ServiceContext, table: ImportTable, word
   return {
     canSave,
     hindrance,
+    difference,
     notes,
     toMend,
     entries: plan.movements.length,

@@ -93,6 +93,11 @@ test.each<[string, number, Lines]>([
     ],
   ],
   [
+    'balances that were added up wrongly, under a usual name',
+    1605,
+    ['1/7/2026;Sisa Juni;1000', ...july, '!1/8/2026;Sisa Juli;1300', ...august, '!1/9/2026;Sisa;1640'],
+  ],
+  [
     'one entry a week, and its sum',
     150,
     [
@@ -191,12 +196,12 @@ function switchedRight(context: ServiceContext, lines: Lines, remainder: number)
 }
 
 test.each<[string, number, number, Lines]>([
-  ['one wrong balance', 1, 1605, [';Sisa;1000', ...july, '!1/8/2026;Sisa lalu;1300', ...august]],
+  ['one wrong balance', 1, 1605, [';Kas;1000', ...july, '!1/8/2026;Kas;1300', ...august]],
   [
     'two wrong balances',
     2,
     1585,
-    [';Sisa;1000', ...july, '!1/8/2026;Sisa;1300', ...august, '!1/9/2026;Sisa;1650', '2/9/2026;Air;;20'],
+    [';Kas;1000', ...july, '!1/8/2026;Kas;1300', ...august, '!1/9/2026;Kas;1650', '2/9/2026;Air;;20'],
   ],
 ])('a book with %s takes as many taps', async (_, taps, remainder, lines) => {
   const { context } = await inOctober()

@@ -24,8 +24,13 @@ type Role = 'OPENING' | 'ENTRY' | 'BALANCE' | 'SUM'
 /** The rows that are money. */
 export type Counted<Row> = ReadonlyMap<Row, Role>
 
-/** What a fund's first money is called if it was there before. An event has "Sisa konsumsi", which is income. */
-const opening = new RegExp(`saldo|awal|lalu|sisa( (kas|uang|\\d{4}|${writtenMonths.join('|')})\\b|$)`, 'i')
+/** What is left of a time, not of an event: "Sisa Juli", but not "Sisa konsumsi". It may be added up wrongly. */
+const balanceName = new RegExp(
+  `saldo|sisa( kas| uang)?( (bulan|bln|tahun|minggu|lalu|\\d{4}|${writtenMonths.join('|')})\\b|$)`,
+  'i',
+)
+/** What only a fund's first money is called. */
+const openingName = /awal|lalu|sisa (kas|uang)/i
 
 const all = () => true
 const notRepeated = (role: Role) => role === 'OPENING' || role === 'ENTRY'
@@ -66,11 +71,12 @@ export function countRows<Row extends MoneyRow>(
     const { name, date, fundId, namesFund, moneyIn, moneyOut } = row
     const isOnlyIn = moneyIn > 0 && moneyOut === 0
     const mayOpen = isOnlyIn && !begun.has(fundId)
-    if (mayOpen && (!date || opening.test(name))) return 'OPENING'
-    if ((hasPlainEntries && hasBothSides(row)) || /saldo/i.test(name)) return 'BALANCE'
+    const isBalance = balanceName.test(name)
+    if (mayOpen && (!date || isBalance || openingName.test(name))) return 'OPENING'
+    if ((hasPlainEntries && hasBothSides(row)) || isBalance) return 'BALANCE'
     // Before money goes out, a balance is no more than a sum: the third house may pay what two have paid.
-    if (wentOut.length > 0) {
-      const balance = held.get(namesFund ? fundId : '')
+    const balance = held.get(namesFund ? fundId : '')
+    if (balance && wentOut.length > 0) {
       if ((moneyIn || moneyOut) === balance) return 'BALANCE'
       if (neighbours.some(other => other && areCashAndBank(row, other, balance))) return 'SUM'
     }
@@ -95,7 +101,7 @@ export function countRows<Row extends MoneyRow>(
 const hasBothSides = ({ moneyIn, moneyOut }: MoneyRow): boolean => moneyIn > 0 && moneyOut > 0
 
 /** Two rows that tell where the balance lies. */
-const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number | undefined): boolean =>
+const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number): boolean =>
   one.moneyIn > 0 &&
   other.moneyIn > 0 &&
   one.moneyIn !== other.moneyIn && // houses pay the same

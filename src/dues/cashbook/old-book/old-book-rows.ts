@@ -31,7 +31,8 @@ export function readOldBookRow(funds: readonly DuesFund[], cells: FieldRow): Rea
   const name = read('keterangan') || nameBefore(cells)
   const writtenDate = day !== name && /[\p{L}\d]/u.test(day) ? day : '' // not the marks that repeat the day above
   const date = parseDuesImportDate(writtenDate, cellIsNumeric(cells, 'tanggal'))
-  const amounts = [read('masuk'), read('keluar').replace(/^[-(]|\)$/g, '')].map(cell => (hasDigit(cell) ? parseBookMoney(cell) : 0))
+  const spent = read('keluar').replace(/^(rp\.? ?)?[-(]|\)$/gi, '') // accountants put it below zero
+  const amounts = [read('masuk'), spent].map(cell => (hasDigit(cell) ? parseBookMoney(cell) : 0))
   const [moneyIn = 0, moneyOut = 0] = amounts
   const isExample = exampleRows.some(
     ([exampleDay, exampleName, ...example]) =>

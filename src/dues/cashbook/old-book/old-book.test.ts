@@ -104,7 +104,13 @@ test('what a book began with is no income of its first month', async () => {
   const { context } = await inOctober()
   const books = [
     ['1/7/2026;Sisa 2025;600', '2/7/2026;Iuran;100', '3/7/2026;Air;;(50)'],
-    ['1/7/2026;Sisa;200', '2/7/2026;Iuran;100', 'KAS SOSIAL', '1/7/2026;Saldo awal;400', '3/7/2026;Air;;-50'],
+    [
+      '1/7/2026;Sisa;200',
+      '2/7/2026;Iuran;100',
+      'KAS SOSIAL',
+      '1/7/2026;Saldo awal;400',
+      '3/7/2026;Air;;Rp -50',
+    ],
   ]
   for (const lines of books)
     expect(planOldBookImport(context, aTable(titles, ...lines), { remainder: 650 })).toMatchObject({

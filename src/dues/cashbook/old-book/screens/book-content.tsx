@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { FileSummary, rowsToMendText } from '../../../../documents/imports/screens/file-summary'
 import type { Answer } from '../../../../page/door'
 import { SwitchRow } from '../../../../page/fields/choice-rows'
@@ -22,8 +23,9 @@ interface BookContentProps {
 
 /** What a file brings, or by how much it is off, with a switch for each row that may be why. */
 export function BookContent({ fileName, preview, word, onWord }: BookContentProps) {
-  const { canSave, hindrance, entries, openings, months, rows } = preview
+  const { canSave, hindrance, entries, openings, months } = preview
   const { remainder, leftOut = preview.leftOut } = word
+  const rows = useSteadyRows(preview.rows, word)
   const change = async () => {
     const named = await askRemainder(remainder)
     if (named !== undefined) onWord({ remainder: named })
@@ -91,4 +93,12 @@ export function BookContent({ fileName, preview, word, onWord }: BookContentProp
       )}
     </>
   )
+}
+
+/** Each switch makes other rows likelier. Once she has begun, they stay where they are, or she would tap a wrong one. */
+function useSteadyRows(rows: BookPreview['rows'], { leftOut }: OwnersWord) {
+  const { current: places } = useRef(new Map<number, number>())
+  if (!leftOut) places.clear()
+  for (const { rowNumber } of rows) if (!places.has(rowNumber)) places.set(rowNumber, places.size)
+  return [...rows].sort((a, b) => places.get(a.rowNumber)! - places.get(b.rowNumber)!)
 }

@@ -5,7 +5,8 @@ import type { NamedFile } from '../../../../documents/named-file'
 import { ask, useAction, useAnswer } from '../../../../page/door'
 import { runWithFeedback } from '../../../../page/feedback'
 import { MainAction } from '../../../../page/frame/bottom-areas'
-import { NoticeCard } from '../../../../page/rows/notice-card'
+import { NoticeCard, SaveHint } from '../../../../page/rows/notice-card'
+import { formatRupiah } from '../../../../shared/money'
 import { ChoiceSection, choiceAmong, placeOptions } from '../../screens/choice-section'
 import type { OwnersWord } from '../plan-old-book'
 import { BookContent, type BookPreview } from './book-content'
@@ -71,13 +72,23 @@ export function OldBookImportScreen() {
       </MainAction>
     </>
   )
+  // She may be far down the rows when she switches one.
+  const stillOff = book &&
+    preview?.of.file === book.file &&
+    preview.rows.length > 0 &&
+    preview.difference !== 0 && (
+      <SaveHint tone="error" testId="import-still-off">
+        Masih {formatRupiah(Math.abs(preview.difference))}{' '}
+        {preview.difference > 0 ? 'lebih banyak' : 'lebih sedikit'}
+      </SaveHint>
+    )
   return (
     <SheetImportPage
       title="Impor buku kas lama"
       guide={oldBookImportGuide}
       template={template}
       onFile={hindrance ? undefined : pick}
-      save={saveArea}
+      save={saveArea || stillOff}
       file={book?.file}
       testId="old-book-import"
     >
