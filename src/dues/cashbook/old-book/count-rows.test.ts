@@ -128,6 +128,14 @@ test.each<[string, number, Lines]>([
     ],
   ],
   [
+    'the balance of a fund that had no entry yet',
+    1350,
+    [
+      ...['1/7/2026;Saldo;1000', '1/7/2026;Saldo;500;;sosial', '5/7/2026;Air;;100'],
+      ...['!1/8/2026;Saldo;900;;kas umum', '!1/8/2026;Saldo;500;;sosial', '5/8/2026;Air;;50'],
+    ],
+  ],
+  [
     'cash and bank, carried apart',
     1410,
     [

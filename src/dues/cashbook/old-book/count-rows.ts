@@ -70,12 +70,13 @@ export function countRows<Row extends MoneyRow>(
   function roleOf(row: Row, neighbours: readonly (Row | undefined)[]): Role {
     const { name, date, fundId, namesFund, moneyIn, moneyOut } = row
     const isOnlyIn = moneyIn > 0 && moneyOut === 0
-    const mayOpen = isOnlyIn && !begun.has(fundId)
-    const isBalance = balanceName.test(name)
-    if (mayOpen && (!date || isBalance || openingName.test(name))) return 'OPENING'
-    if ((hasPlainEntries && hasBothSides(row)) || isBalance) return 'BALANCE'
-    // Before money goes out, a balance is no more than a sum: the third house may pay what two have paid.
     const balance = held.get(namesFund ? fundId : '')
+    const isCalledBalance = balanceName.test(name)
+    const isCarried = begun.size > 0 && moneyIn === balance // its fund may rest for months
+    const mayOpen = isOnlyIn && !begun.has(fundId) && !isCarried
+    if (mayOpen && (!date || isCalledBalance || openingName.test(name))) return 'OPENING'
+    if ((hasPlainEntries && hasBothSides(row)) || isCalledBalance) return 'BALANCE'
+    // Before money goes out, a balance is no more than a sum: the third house may pay what two have paid.
     if (balance && wentOut.length > 0) {
       if ((moneyIn || moneyOut) === balance) return 'BALANCE'
       if (neighbours.some(other => other && areCashAndBank(row, other, balance))) return 'SUM'
