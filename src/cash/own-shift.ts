@@ -29,7 +29,7 @@ export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
   const expected = expectedCash(computeShiftSummary(db, shift))
   const drawer = findLocationDrawer(db, shift.location_id)
   return {
-    sums: drawer ? [expected, cashInBox(db, drawer, shift.location_id)] : [expected],
+    sums: drawer ? [expected, ...cashInBox(db, drawer, shift.location_id)] : [expected],
     elsewhere: {
       label: 'Ada di tempat lain',
       note: 'Bila hanya sebagian ada di tempat lain, tambahkan bagian itu ke hitungan.',
@@ -37,8 +37,11 @@ export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
   }
 }
 
-const cashInBox = (db: AppDatabase, drawer: CashAccount, locationId: string): number =>
-  accountBalance(db, drawer.id) - cashWithCollectors(db, locationId) + foundByClosing(db, drawer)
+/** What a closing has found stands beside the books until it is published, unless they were put right since. */
+function cashInBox(db: AppDatabase, drawer: CashAccount, locationId: string): number[] {
+  const booked = accountBalance(db, drawer.id) - cashWithCollectors(db, locationId)
+  return [booked, booked + foundByClosing(db, drawer)]
+}
 
 /**
  * What the last count of a closing found too much in the drawer, or too little: it is booked when the report is

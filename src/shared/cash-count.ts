@@ -5,14 +5,14 @@ import { formatRupiah } from './money'
 export type CountedBalances = Readonly<Record<string, number>>
 
 /** Why a count differs from the books, as whoever counted says. */
-export type DifferenceCause = 'ELSEWHERE' | 'RECORDED' | 'LAST_DAY' | 'REAL'
+export type DifferenceCause = 'ELSEWHERE' | 'WITH_COLLECTORS' | 'RECORDED' | 'LAST_DAY' | 'REAL'
 
 /** What the books know of the cash in one place. */
 export interface BookedCash {
   /** What should lie there. A count goes by the next larger sum, and more than all of them by the largest. */
   sums: readonly number[]
-  /** Another sum that a count may come to. */
-  alsoRight?: number
+  /** The same with what the collectors carry, which may lie beside it when it is counted. */
+  withCollectors?: number
   /** Where missing cash may be that isn't lost, and a word to whoever has only a part of it there. */
   elsewhere?: { label: string; note: string }
   /** Something was recorded since the count that may explain it. */
@@ -46,10 +46,10 @@ export interface CountReading {
  * and any other has a cause that is asked for. Services decide by it, and screens show it.
  */
 export function readCount(booked: BookedCash, counted: number, chosen?: DifferenceCause): CountReading {
-  const { sums, alsoRight, elsewhere, recordedSince, lastDay } = booked
+  const { sums, withCollectors, elsewhere, recordedSince, lastDay } = booked
   const larger = sums.filter(sum => sum >= counted)
   const nearest = larger.length > 0 ? Math.min(...larger) : Math.max(...sums)
-  const sum = counted === alsoRight ? counted : nearest
+  const sum = counted === withCollectors ? counted : nearest
   const gap = counted - sum
   if (gap === 0) return { sum, gap, options: [], difference: 0 }
 
@@ -58,7 +58,13 @@ export function readCount(booked: BookedCash, counted: number, chosen?: Differen
     const { gap: difference } = readCount(lastDay, counted)
     options.unshift({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
   }
-  if (recordedSince) options.unshift({ cause: 'RECORDED', label: 'Sudah dicatat', difference: 0 })
+  if (recordedSince) options.unshift({ cause: 'RECORDED', ...putRight, difference: 0 })
+  if (withCollectors !== undefined && withCollectors > sum && gap > 0)
+    options.unshift({
+      cause: 'WITH_COLLECTORS',
+      label: 'Uang penagih ikut dihitung',
+      difference: counted - withCollectors,
+    })
   if (elsewhere && gap < 0) options.unshift({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
   const answer =
     options.length === 1
@@ -66,6 +72,11 @@ export function readCount(booked: BookedCash, counted: number, chosen?: Differen
       : (options.find(({ cause }) => cause === chosen) ??
         options.find(({ cause, difference }) => cause === 'LAST_DAY' && difference === 0))
   return { sum, gap, options, cause: answer?.cause, difference: answer?.difference }
+}
+
+const putRight = {
+  label: 'Sudah dibetulkan di buku kas',
+  note: 'Bila baru sebagian yang dibetulkan, hitung lagi uangnya dan tulis hasilnya.',
 }
 
 /** For services, which save no count without its cause. `place` is what was counted. */
@@ -83,13 +94,17 @@ export interface AccountToCount {
   saved?: { amount: number; at: string; booked: BookedCash; cause?: DifferenceCause }
 }
 
-/** `at` tells when it was counted, if that was earlier. */
+/**
+ * `at` tells when it was counted, if that was earlier. A count can come to the same amount as the one that it replaces,
+ * which is named by its time.
+ */
 export function readAccount(
   { booked, saved }: AccountToCount,
   counted: number,
   chosen?: DifferenceCause,
+  replaced?: string,
 ): CountReading & { at?: string } {
-  if (counted !== saved?.amount) return readCount(booked, counted, chosen)
+  if (counted !== saved?.amount || replaced === saved.at) return readCount(booked, counted, chosen)
   return { ...readCount(saved.booked, counted, chosen ?? saved.cause), at: saved.at }
 }
 

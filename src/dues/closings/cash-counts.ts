@@ -25,6 +25,8 @@ export interface CashCount {
   reason: string
   /** The same by account, where more than one cause is possible. */
   causes?: Readonly<Record<string, DifferenceCause | undefined>>
+  /** When the count was saved that a new one replaces, by account. */
+  replaced?: Readonly<Record<string, string | undefined>>
 }
 
 /** The accounts to be counted, with what the books know of each. `report` is without what was counted. */
@@ -67,7 +69,7 @@ function readBooks(
   /** The collectors' cash may lie beside the box. */
   const cashOf = (id: string, balance: number, before?: string): BookedCash =>
     id === drawer
-      ? { sums: [balance - cashWithCollectors(db, locationId, before)], alsoRight: balance }
+      ? { sums: [balance - cashWithCollectors(db, locationId, before)], withCollectors: balance }
       : { sums: [balance] }
   return (id, { at, cause } = {}) => {
     const cash = cashOf(id, accountBalance(db, id, at), at)
@@ -103,13 +105,16 @@ function savedCount(
   }
 }
 
-/** Whether something was recorded that may explain what a count found. What was taken back explains nothing. */
+/**
+ * Whether something was recorded that may explain at least a part of what a count found. What was taken back explains
+ * nothing.
+ */
 const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: number): boolean =>
   queryOne(
     db,
     `SELECT 1 FROM account_transactions WHERE account_id = ? AND at >= ?
-     GROUP BY coalesce(ref_id, id) HAVING sum(iif(direction = 'IN', amount, -amount)) * ? > 0`,
-    [accountId, at, gap],
+     GROUP BY coalesce(ref_id, id) HAVING sum(iif(direction = 'IN', amount, -amount)) * ? BETWEEN 1 AND ?`,
+    [accountId, at, Math.sign(gap), Math.abs(gap)],
   ) !== undefined
 
 const balanceAtEnd = ({ accounts }: BalanceBlock, accountId: string): number =>
@@ -124,7 +129,7 @@ export function measureCount(
   context: ServiceContext,
   report: ClosingSnapshot,
   work: ClosingWork | undefined,
-  { actual, causes = {} }: CashCount,
+  { actual, causes = {}, replaced = {} }: CashCount,
 ): Record<string, MeasuredAmount> {
   const now = nowIso()
   const counted = accountsToCount(context, report, work).filter(({ id }) => actual[id] !== undefined)
@@ -132,7 +137,7 @@ export function measureCount(
     counted.map(account => {
       const { id, name } = account
       const amount = actual[id]
-      const reading = readAccount(account, amount, causes[id])
+      const reading = readAccount(account, amount, causes[id], replaced[id])
       const sum = amount - requireDifference(reading, name)
       const { at = now, cause } = reading
       return [id, { amount, sum, at, beginning: beginningOf(context.db, id), cause }]

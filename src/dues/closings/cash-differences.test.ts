@@ -102,6 +102,14 @@ test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
   ['120.000 of May', 645_000, [THEN], 'LAST_DAY', -5000, () => g.earn(120_000)],
   ['120.000 of May', 765_000, [THEN], 'REAL', -5000, () => g.earn(120_000)],
   ['120.000 of May', 780_000, [THEN], 'REAL', 10_000, () => g.earn(120_000)],
+  [
+    '50.000 that a collector carries',
+    695_000,
+    ['Uang penagih ikut dihitung'],
+    'WITH_COLLECTORS',
+    -5000,
+    () => collect(50_000),
+  ],
   ['200.000 that the owner took as change', 450_000, [HELD], 'ELSEWHERE', 0, () => openShift(g.context, 2)],
   [
     'the owner brought the first of two takings, and carries the second',
@@ -160,7 +168,7 @@ test.each<[string, number, number, number, () => unknown]>([
 })
 
 test.each<[string, DifferenceCause, string, () => unknown]>([
-  ['two expenses were entered beside other money', 'RECORDED', 'Sudah dicatat', twoExpensesAmongOthers],
+  ['two expenses were entered beside other money', 'RECORDED', 'Sudah dibetulkan di buku kas', twoExpensesAmongOthers],
   [
     'the owner turns out to have taken 30.000',
     'ELSEWHERE',
@@ -176,6 +184,23 @@ test.each<[string, DifferenceCause, string, () => unknown]>([
   expect(() => publish(625_000)).toThrow('Pilih dulu sebab')
   publish(625_000, cause)
   expect(booked()).toBe(0)
+})
+
+test('a forgotten expense that the count has called to mind is no surplus of her shift, and nothing is booked', () => {
+  save(630_000)
+  g.spend(20_000)
+  expect(closeOwnShift(g.treasurer, 630_000).cash_diff).toBe(0)
+  publish(630_000)
+  expect(booked()).toBe(0)
+})
+
+test('where only a part of the difference was forgotten, a new count of the same amount finds the rest', () => {
+  save(625_000)
+  g.spend(20_000)
+  const { at } = shown()
+  const again = { ...countOf(625_000, 'REAL'), replaced: { [g.cash]: at } }
+  publishClosing(g.treasurer, APRIL, { count: again, ...skipping })
+  expect(booked()).toBe(-5000)
 })
 
 test('what the treasurer says the owner holds is not lost when the owner publishes the report', () => {

@@ -6,7 +6,7 @@ import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { type DifferenceCause, differenceWords, readAccount } from '../../../shared/cash-count'
+import { type AccountToCount, type DifferenceCause, differenceWords, readAccount } from '../../../shared/cash-count'
 import { formatShortIndonesianDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import type { CashCount } from '../cash-counts'
@@ -21,30 +21,34 @@ interface CashCountFieldsProps {
 
 /** What really lies on each account. The difference follows the typing without asking the books again. */
 export function CashCountFields({ closing, count, onChange }: CashCountFieldsProps) {
-  const { actual, reason, causes = {} } = count
+  const { actual, reason, causes = {}, replaced = {} } = count
   const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan' })
   const readings = closing.accountsToCount
     .filter(({ id }) => actual[id] !== undefined)
-    .map(account => ({ account, ...readAccount(account, actual[account.id], causes[account.id]) }))
-  function setAmount(id: string, amount: number | null) {
+    .map(account => {
+      const { id } = account
+      return { account, ...readAccount(account, actual[id], causes[id], replaced[id]) }
+    })
+  function setAmount({ id, saved }: AccountToCount, amount: number | null) {
     const { [id]: _, ...others } = actual
     onChange({
       reason,
       actual: amount === null ? others : { ...others, [id]: amount },
       causes: { ...causes, [id]: undefined },
+      replaced: { ...replaced, [id]: saved?.at },
     })
   }
   return (
     <>
       <SectionHeader title="Saldo nyata" />
       <Note>Hitung uang tunai dan lihat saldo rekening di m-banking. Kosongkan bila sama.</Note>
-      {closing.accountsToCount.map(({ id, name }) => (
+      {closing.accountsToCount.map(account => (
         <CountedAmountField
-          key={id}
-          label={name}
-          value={actual[id] ?? null}
-          onChange={amount => setAmount(id, amount)}
-          testId={`close-actual-${id}`}
+          key={account.id}
+          label={account.name}
+          value={actual[account.id] ?? null}
+          onChange={amount => setAmount(account, amount)}
+          testId={`close-actual-${account.id}`}
         />
       ))}
       {readings.map(({ account, ...reading }) => (
