@@ -227,6 +227,23 @@ test.each([false, true])(
   },
 )
 
+test('a report whose difference is real all the same goes out once the treasurer has said so', () => {
+  const chair = group.as('SUPERVISOR')
+  const drawer = listBookCashAccounts(owner.db)[0].id
+  const [payment] = [0, 1, 2].map(bill => take(owner, bill))
+  moveClock('2025-02-01')
+  const count = { actual: { [drawer]: 2 * DUES }, reason: 'hilang', causes: { [drawer]: 'REAL' } as const }
+  sendClosingForReview(owner, '2025-01', count)
+  cancel(payment)
+  take(owner, 3, 50_000)
+  expect(() => checkClosingReport(chair, '2025-01')).toThrow('Tekan "Minta perbaiki"')
+  requestClosingFix(chair, '2025-01', 'salah catat')
+  sendClosingForReview(owner, '2025-01', count)
+  checkClosingReport(chair, '2025-01')
+  publishClosing(owner, '2025-01')
+  expect(held()).toBe(DUES + 50_000)
+})
+
 test('cash that was given back out of the box leaves the change with which a shift began', () => {
   const payment = take(owner, 0)
   closeOwnShift(owner, DUES, '', 'REAL')

@@ -168,7 +168,12 @@ test.each<[string, number, number, number, () => unknown]>([
 })
 
 test.each<[string, DifferenceCause, string, () => unknown]>([
-  ['two expenses were entered beside other money', 'RECORDED', 'Sudah dibetulkan di buku kas', twoExpensesAmongOthers],
+  [
+    'two expenses were entered beside other money',
+    'RECORDED',
+    'Sudah dibetulkan di buku kas',
+    twoExpensesAmongOthers,
+  ],
   [
     'the owner turns out to have taken 30.000',
     'ELSEWHERE',

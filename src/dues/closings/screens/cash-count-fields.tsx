@@ -6,7 +6,12 @@ import { CountedAmountField } from '../../../page/fields/amount-field'
 import { TextField } from '../../../page/fields/text-field'
 import { Note, Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { type AccountToCount, type DifferenceCause, differenceWords, readAccount } from '../../../shared/cash-count'
+import {
+  type AccountToCount,
+  type DifferenceCause,
+  differenceWords,
+  readAccount,
+} from '../../../shared/cash-count'
 import { formatShortIndonesianDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import type { CashCount } from '../cash-counts'
@@ -100,7 +105,7 @@ function Reading({ name, reading, onChange }: ReadingProps) {
       <Note>
         {name} menurut buku kas {at ? formatShortIndonesianDate(at) : 'hari ini'}: {formatRupiah(sum)}
       </Note>
-      {options.length > 1 && <Text strong>Uangnya {differenceWords(gap)}</Text>}
+      {options.length > 1 && <Text strong>Hitungan ini {differenceWords(gap)} dari buku kas</Text>}
       <CauseOfDifference reading={reading} onChange={onChange} />
       {difference !== 0 && (
         <Text tone="error" strong>

@@ -53,7 +53,7 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
       />
       <Text tone="muted">
         {amount > 0
-          ? 'Serahkan uang ke bendahara, hitung bersama, lalu tekan Setor. Bila lebih atau kurang, selisihnya dicatat.'
+          ? 'Serahkan uang ke bendahara, hitung bersama, lalu tekan Setor. Boleh sebagian dulu: sisanya tetap tercatat di sini.'
           : whenEmpty}
       </Text>
     </PageFrame>
