@@ -92,7 +92,7 @@ export function queryDuesInvoiceRows(
   const linesOf = linesByInvoice(db, visible)
   const labelOfPeriod = periodLabels(db, visible)
   const { zone } = loadDuesSettings(db)
-  const unnamedFormer = `${groupKindWords(db).payer.toLowerCase()} sebelumnya`
+  const unnamedFormer = formerPayerWord(db)
 
   return visible.map(({ m_id, m_code, m_block, c_name, c_phone, is_owed, is_of_former, ...invoice }) => {
     const isOwed = is_owed === 1
@@ -116,10 +116,9 @@ export function queryDuesInvoiceRows(
   })
 }
 
-/** Who owes some of these bills and lives there no more, each once. */
-export const formersAmong = (rows: readonly DuesInvoiceRow[]): string[] => [
-  ...new Set(rows.flatMap(({ former }) => former ?? [])),
-]
+/** "warga sebelumnya", where no name is known or may stand. */
+export const formerPayerWord = (db: AppDatabase): string =>
+  `${groupKindWords(db).payer.toLowerCase()} sebelumnya`
 
 /** One bill, for those whose lists show it. */
 export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {

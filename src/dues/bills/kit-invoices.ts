@@ -81,15 +81,6 @@ export function listBillsById(context: ServiceContext, ids: readonly string[]): 
   return ids.flatMap(id => bills.get(id) ?? [])
 }
 
-/**
- * What a house is asked for. What somebody owes who lived there before stands beside it, and is asked for when nothing
- * else is open: whoever lives there now must not pay it unawares.
- */
-export function askedFirst(open: readonly KitInvoice[]): readonly KitInvoice[] {
-  const own = open.filter(({ former }) => !former)
-  return own.length > 0 ? own : open
-}
-
 /** Only houses stand in blocks. */
 export function toKitInvoices({ db }: ServiceContext, rows: readonly DuesInvoiceRow[]): KitInvoice[] {
   const showBlock = currentMemberKind(db) === 'RUMAH'

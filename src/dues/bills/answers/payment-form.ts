@@ -1,4 +1,4 @@
-import { requireBillPayment, unpaidRest } from '../../../billing/invoices'
+import { requireBillPayment } from '../../../billing/invoices'
 import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
@@ -7,13 +7,10 @@ import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
-import { totalOf } from '../../../shared/numbers'
 import { getVivovMember, knownName, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
-  formersAmong,
-  listOpenDuesInvoices,
   OWED,
   ofMember,
   oldestDebtFirst,
@@ -21,19 +18,16 @@ import {
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'
-import { askedFirst, payerLabel, toKitInvoices } from '../kit-invoices'
+import { askedFirst, type HouseDebt, houseDebt, openBillsByHouse } from '../house-debts'
+import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
 
-export interface OwingPayer {
+export interface OwingPayer extends HouseDebt {
   memberId: string
   payer: string
-  /** Who lived there before and owes some of it. */
-  formers: string[]
   /** Of the oldest bill. */
   billNumber: string
-  bills: number
-  rest: number
 }
 
 export const loadPayerList = (context: ServiceContext) => ({
@@ -42,22 +36,16 @@ export const loadPayerList = (context: ServiceContext) => ({
 })
 
 /** Everybody who owes something, the oldest debt first. */
-export function listOwingPayers(context: ServiceContext): OwingPayer[] {
-  const members = new Map<string, DuesInvoiceRow[]>()
-  for (const row of listOpenDuesInvoices(context))
-    members.set(row.memberId, [...(members.get(row.memberId) ?? []), row])
-  return [...members].map(([memberId, rows]) => {
-    const { memberCode, name, former } = rows.find(row => !row.former) ?? rows[0]
+export const listOwingPayers = (context: ServiceContext): OwingPayer[] =>
+  [...openBillsByHouse(context)].map(([memberId, open]) => {
+    const [{ memberCode, name }] = askedFirst(open)
     return {
       memberId,
       payer: payerLabel(memberCode, name),
-      formers: formersAmong(rows).filter(other => other !== former),
-      billNumber: rows[0].invoice.number,
-      bills: rows.length,
-      rest: totalOf(rows.map(({ invoice }) => unpaidRest(invoice))),
+      billNumber: open[0].invoice.number,
+      ...houseDebt(open),
     }
   })
-}
 
 /** The payments that were recorded, each with its bill. No screen chooses the account: the method does. */
 export function takePayment(context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) {

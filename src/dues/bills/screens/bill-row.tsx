@@ -5,6 +5,7 @@ import { formatDayMonthShort } from '../../../shared/dates'
 import { isOpenBillStatus } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
+import type { HouseDebt } from '../house-debts'
 import type { KitInvoice } from '../kit-invoices'
 import { BillDetailScreen } from './bill-detail-screen'
 import { BillStatusChip } from './bill-status'
@@ -53,8 +54,11 @@ export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProp
 /** Says whose it is, beside the name of who lives in the house now. */
 export const ofFormer = ({ former }: Pick<KitInvoice, 'former'>) => (former ? [`atas nama ${former}`] : [])
 
-/** Where one sum stands for all that a house owes. */
-export const alsoOfFormer = (former: string) => `ada tagihan ${former}`
+/** Beside the sum that a house is asked for: whose it is, or what it leaves out. */
+export const aboutFormers = ({ formers, apart }: Pick<HouseDebt, 'formers' | 'apart'>) => [
+  ...formers.flatMap(former => ofFormer({ former })),
+  ...apart.map(({ former, rest }) => `di luar tagihan ${former} ${formatRupiah(rest)}`),
+]
 
 /** "Maret 2025", or what else the bill is for. */
 export const billPeriodLabel = ({ period, periodLabel }: Pick<KitInvoice, 'period' | 'periodLabel'>) =>

@@ -8,7 +8,7 @@ import { LongList } from '../../../page/rows/long-list'
 import { type Close, push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
 import type { OwingPayer } from '../answers/payment-form'
-import { alsoOfFormer } from './bill-row'
+import { aboutFormers } from './bill-row'
 import { PaymentPage } from './payment-page'
 
 /** Who is paying: the oldest debt first. */
@@ -18,11 +18,11 @@ export function PayerListPage({ close }: { close: Close<void> }) {
     const paid = await push<true>(leave => <PaymentPage start={{ memberId }} isChosen close={leave} />)
     if (paid) close()
   }
-  const row = ({ memberId, payer, formers, billNumber, bills, rest }: OwingPayer) => (
+  const row = ({ memberId, payer, billNumber, bills, rest, ...debt }: OwingPayer) => (
     <ListRow
       icon={<ReceiptIcon />}
       title={payer}
-      detail={[`${bills} tagihan`, formatRupiah(rest), ...formers.map(alsoOfFormer)].join(' · ')}
+      detail={[`${bills} tagihan`, formatRupiah(rest), ...aboutFormers(debt)].join(' · ')}
       onClick={() => take(memberId)}
       testId={`pay-room-${billNumber}`}
     />

@@ -1,13 +1,12 @@
-import { queryAll } from '../../../core/database'
-import { requirePermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
-import { formersAmong, OF_FORMER, OWED, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { type HouseDebt, houseDebt, openBillsByHouse } from '../../bills/house-debts'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
-export interface HouseToCollect {
+export interface HouseToCollect extends Pick<HouseDebt, 'formers' | 'apart'> {
   memberId: string
   code: string
   name: string
@@ -15,8 +14,6 @@ export interface HouseToCollect {
   arrearsIdr: number
   /** How many bills the arrears are from. */
   invoiceCount: number
-  /** Who lived there before and owes some of it. */
-  formers: string[]
 }
 
 /** What a collector's round begins with. */
@@ -33,37 +30,28 @@ export function loadCollectRound(context: ServiceContext, search: string) {
 
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
 function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
-  requirePermission(context, 'services.operate')
   const { db } = context
   const isServed = servedBlocks(context)
-  const arrears = arrearsByMember(context)
-  const billsOfFormers = queryDuesInvoiceRows(context, `${OWED} AND ${OF_FORMER}`)
+  const openBills = openBillsByHouse(context)
   const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => isServed(block))
-    .map(({ id, code, contactName, contactPhone }) => ({
-      memberId: id,
-      code,
-      name: canSeePayerNames(context) ? shownName(code, contactName) : '',
-      phone: canSeePayerPhones(context) ? contactPhone : null,
-      ...(arrears.get(id) ?? { arrearsIdr: 0, invoiceCount: 0 }),
-      formers: formersAmong(billsOfFormers.filter(({ memberId }) => memberId === id)),
-    }))
+    .map(({ id, code, contactName, contactPhone }) => {
+      const { rest, bills, formers, apart } = houseDebt(openBills.get(id) ?? [])
+      return {
+        memberId: id,
+        code,
+        name: canSeePayerNames(context) ? shownName(code, contactName) : '',
+        phone: canSeePayerPhones(context) ? contactPhone : null,
+        arrearsIdr: rest,
+        invoiceCount: bills,
+        formers,
+        apart,
+      }
+    })
     .filter(({ code, name }) => isFound(code) || isFound(name))
   return [
     ...houses.filter(({ arrearsIdr }) => arrearsIdr > 0),
     ...houses.filter(({ arrearsIdr }) => arrearsIdr <= 0),
   ]
 }
-
-type Arrears = Pick<HouseToCollect, 'arrearsIdr' | 'invoiceCount'>
-
-const arrearsByMember = ({ db }: ServiceContext): Map<string, Arrears> =>
-  new Map(
-    queryAll<Arrears & { memberId: string }>(
-      db,
-      `SELECT s.ref_id AS memberId, sum(i.subtotal_idr - i.paid_idr) AS arrearsIdr, count(*) AS invoiceCount
-       FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
-       WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} GROUP BY s.ref_id`,
-    ).map(({ memberId, ...sums }) => [memberId, sums]),
-  )

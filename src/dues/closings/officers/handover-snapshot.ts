@@ -6,7 +6,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { periodLabel } from '../../../shared/periods'
 import { compareNatural } from '../../../shared/text'
 import { listArisanRounds, listArisans } from '../../arisan/arisans'
-import { listOpenDuesInvoices } from '../../bills/dues-invoices'
+import { formerPayerWord, listOpenDuesInvoices } from '../../bills/dues-invoices'
 import { listVivovCampaigns } from '../../community/campaigns/campaigns'
 import { campaignProgress } from '../../community/campaigns/progress'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
@@ -24,7 +24,7 @@ export function buildHandoverSnapshot(
   const { accounts, funds, total } = computeVivovBalances(db)
   const amounts = (lines: readonly BalanceLine[]) =>
     lines.map(({ name, balance }) => ({ name, amount: balance }))
-  const arrears = arrearsByMember(context)
+  const arrears = arrearsByHouse(context)
   return {
     kind: 'SERAH_TERIMA',
     group: groupName(db),
@@ -47,14 +47,16 @@ export function buildHandoverSnapshot(
   }
 }
 
-/** By the house's code alone: the paper goes through many hands. */
-function arrearsByMember(context: ServiceContext) {
+/** By the house's code alone: the paper goes through many hands. Who lived there before has a line of his own. */
+function arrearsByHouse(context: ServiceContext) {
+  const formerPayer = formerPayerWord(context.db)
   const arrears = new Map<string, { code: string; bills: number; amount: number }>()
-  for (const { invoice, memberId, memberCode } of listOpenDuesInvoices(context)) {
+  for (const { invoice, memberCode, former } of listOpenDuesInvoices(context)) {
+    const code = former ? `${memberCode}, ${formerPayer}` : memberCode
     const owed = invoice.subtotal_idr - invoice.paid_idr
     if (owed <= 0) continue
-    const { bills = 0, amount = 0 } = arrears.get(memberId) ?? {}
-    arrears.set(memberId, { code: memberCode, bills: bills + 1, amount: amount + owed })
+    const { bills = 0, amount = 0 } = arrears.get(code) ?? {}
+    arrears.set(code, { code, bills: bills + 1, amount: amount + owed })
   }
   return [...arrears.values()].sort((a, b) => compareNatural(a.code, b.code))
 }

@@ -5,7 +5,7 @@ import { joinContact } from '../../../customers/families'
 import { inTheseBooks } from '../../../group/group-kind'
 import { canSeeNames, isCollectorUser } from '../../../group/rights'
 import { compareNatural } from '../../../shared/text'
-import { OWED } from '../../bills/dues-invoices'
+import { OF_FORMER, OWED } from '../../bills/dues-invoices'
 import { shownName } from '../members'
 
 export interface LongUnpaidMember {
@@ -19,8 +19,8 @@ export interface LongUnpaidMember {
 }
 
 /**
- * Who has owed the dues of several months, whoever owes longest first. Only for officers who know the members: the
- * list is there to talk with them, not to expose them.
+ * Who has owed the dues of several months, whoever owes longest first; not for those who lived there before. Only for
+ * officers who know the members: the list is there to talk with them, not to expose them.
  */
 export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember[] {
   if (isCollectorUser(context) || !canSeeNames(context)) return []
@@ -29,8 +29,8 @@ export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember
     `SELECT m.id AS memberId, m.code, coalesce(c.name, '') AS name, COUNT(DISTINCT i.period) AS months,
        MIN(i.period) AS earliest, SUM(i.subtotal_idr - i.paid_idr) AS total
      FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
-       ${joinContact('m.customer_id')}
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED}
+       ${joinContact('i.customer_id')}
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} AND (${OF_FORMER}) IS NOT TRUE
        AND ${inTheseBooks(context.db, 'i.location_id')}
        AND i.period GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
      GROUP BY m.id HAVING months >= ?`,

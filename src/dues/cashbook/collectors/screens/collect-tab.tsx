@@ -11,7 +11,7 @@ import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { push } from '../../../../page/stack/stack'
 import { formatRupiah } from '../../../../shared/money'
-import { alsoOfFormer } from '../../../bills/screens/bill-row'
+import { aboutFormers } from '../../../bills/screens/bill-row'
 import { ReceivePaymentScreen } from '../../../bills/screens/receive-payment-screen'
 import { CollectorEmergencyButton } from '../../../community/announcements/screens/announcements-screen'
 import type { HouseToCollect } from '../houses-to-collect'
@@ -59,7 +59,7 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
   )
 }
 
-function houseRow({ memberId, code, name, phone, formers, arrearsIdr, invoiceCount }: HouseToCollect) {
+function houseRow({ memberId, code, name, phone, arrearsIdr, invoiceCount, ...debt }: HouseToCollect) {
   const owes = arrearsIdr > 0
   const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
   const state = owes ? `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}` : 'Lunas'
@@ -68,7 +68,7 @@ function houseRow({ memberId, code, name, phone, formers, arrearsIdr, invoiceCou
       icon={owes ? <ScheduleIcon /> : <CheckCircleIcon />}
       iconTone={owes ? 'error' : 'success'}
       title={`${code} · ${name}`}
-      detail={[state, ...(phone ? [phone] : []), ...formers.map(alsoOfFormer)].join(' · ')}
+      detail={[state, ...aboutFormers(debt), ...(phone ? [phone] : [])].join(' · ')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { runBillSchedule } from '../../billing/schedules/schedule-runs'
+import { aBilledHouse } from '../../testing/billed-house'
+import { aGroup, moveClock } from '../../testing/group'
+import { loadCollectRound } from '../cashbook/collectors/houses-to-collect'
+import { buildHandoverSnapshot } from '../closings/officers/handover-snapshot'
+import { listLongUnpaidMembers } from '../members/answers/long-unpaid'
+import { loadMemberDetail } from '../members/answers/member-detail'
+import { changeMainContact } from '../members/contacts'
+import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
+import { issueReadyBills } from './issue-bills'
+import { payMemberInvoices } from './pay-member-invoices'
+
+test('a house is asked for one sum everywhere, and what who lived there before still owes stands apart', async () => {
+  const { context, as } = await aGroup()
+  const fees = { keamanan: 50_000 }
+  const memberId = aBilledHouse(context, { code: 'A-2', scheduleId: 's', startOn: '2025-01-10', fees })
+  const billUntil = (day: string) => {
+    moveClock(day)
+    return issueReadyBills(context, runBillSchedule(context, 's', day))
+  }
+  const asked = () => {
+    const { bills, ticked } = loadPaymentForm(context, { memberId })
+    const [payer] = listOwingPayers(context)
+    const [house] = loadCollectRound(as('PETUGAS'), '').houses
+    const sums = [
+      bills.filter(({ id }) => ticked.includes(id)).reduce((sum, { rest }) => sum + rest, 0),
+      loadMemberDetail(context, memberId).openTotal,
+      payer.rest,
+      house.arrearsIdr,
+    ]
+    expect([house.formers, house.apart]).toEqual([payer.formers, payer.apart])
+    return { sum: [...new Set(sums)], formers: payer.formers, apart: payer.apart }
+  }
+  const longUnpaid = () => listLongUnpaidMembers(context).map(({ code, months }) => [code, months])
+
+  billUntil('2025-03-10')
+  expect(longUnpaid()).toEqual([['A-2', 3]])
+  changeMainContact(context, memberId, { name: 'Ani' })
+  const [april] = billUntil('2025-04-10')
+  const former = 'warga sebelumnya'
+  expect(asked()).toEqual({ sum: [50_000], formers: [], apart: [{ former, rest: 150_000 }] })
+  expect(longUnpaid()).toEqual([])
+  const paper = buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Tini')
+  expect(paper).toMatchObject({
+    arrears: [
+      { code: 'A-2', bills: 1, amount: 50_000 },
+      { code: 'A-2, warga sebelumnya', bills: 3, amount: 150_000 },
+    ],
+    arrearsTotal: 200_000,
+  })
+
+  payMemberInvoices(context, { invoiceIds: [april], amount: 50_000, method: 'CASH', key: 'k' })
+  expect(asked()).toEqual({ sum: [150_000], formers: [former], apart: [] })
+})
