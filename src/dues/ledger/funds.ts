@@ -62,7 +62,7 @@ export function seedDefaultFunds(db: AppDatabase, locationId: string, groupKind:
  * couldn't be told apart where money is taken from a fund.
  */
 export function newFundName(db: AppDatabase, locationId: string, purpose: string): string {
-  const name = `Dana ${purpose.replace(/^vivov\s+/i, '').replace(/^dana\s+/i, '')}`
+  const name = `Dana ${nameBehindDana(purpose.replace(/^vivov\s+/i, ''))}`
   const year = todayKeyInZone(db).slice(0, 4)
   const ofYear = name.endsWith(year) ? name : `${name} ${year}`
   let free = name
@@ -70,6 +70,9 @@ export function newFundName(db: AppDatabase, locationId: string, purpose: string
     free = number === 1 ? ofYear : `${ofYear} (${number})`
   return free
 }
+
+/** Nothing is called "dana Dana pembangunan". */
+export const nameBehindDana = (purpose: string): string => purpose.replace(/^dana\s+/i, '')
 
 export const isFundNameTaken = (
   db: AppDatabase,

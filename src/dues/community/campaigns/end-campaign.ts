@@ -8,7 +8,7 @@ import { requireNotCollectorForOutflow, requireVivovManage } from '../../../grou
 import { newInvalidError } from '../../../shared/errors'
 import { fundBalance } from '../../ledger/balances'
 import { insertFundMove } from '../../ledger/fund-moves'
-import { listActiveFunds } from '../../ledger/funds'
+import { listActiveFunds, nameBehindDana } from '../../ledger/funds'
 import { campaignPeriodKey, requireCampaign, requireRunning } from './campaigns'
 
 export const finishCampaign = (context: ServiceContext, id: string): void =>
@@ -60,7 +60,7 @@ export function moveCampaignLeftover(context: ServiceContext, id: string, toId: 
         fromId: fundId,
         toId,
         amount,
-        reason: `Sisa dana ${name}`,
+        reason: `Sisa dana ${nameBehindDana(name)}`,
       })
     reviseRow(db, 'vivov_campaigns', id, { leftover_fund_id: toId })
     insertAuditLog(db, user.id, 'VIVOV_CAMPAIGN_LEFTOVER', 'vivov_campaigns', {
