@@ -29,8 +29,8 @@ test('a house is asked for one sum everywhere, and what who lived there before s
       payer.rest,
       house.arrearsIdr,
     ]
-    expect([house.formers, house.apart]).toEqual([payer.formers, payer.apart])
-    return { sum: [...new Set(sums)], formers: payer.formers, apart: payer.apart }
+    expect(house.apart).toEqual(payer.apart)
+    return { sums: [...new Set(sums)], apart: payer.apart }
   }
   const longUnpaid = () => listLongUnpaidMembers(context).map(({ code, months }) => [code, months])
 
@@ -38,8 +38,8 @@ test('a house is asked for one sum everywhere, and what who lived there before s
   expect(longUnpaid()).toEqual([['A-2', 3]])
   changeMainContact(context, memberId, { name: 'Ani' })
   const [april] = billUntil('2025-04-10')
-  const former = 'warga sebelumnya'
-  expect(asked()).toEqual({ sum: [50_000], formers: [], apart: [{ former, rest: 150_000 }] })
+  const apart = [{ former: 'warga sebelumnya', rest: 150_000 }]
+  expect(asked()).toEqual({ sums: [50_000], apart })
   expect(longUnpaid()).toEqual([])
   const paper = buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Tini')
   expect(paper).toMatchObject({
@@ -51,5 +51,5 @@ test('a house is asked for one sum everywhere, and what who lived there before s
   })
 
   payMemberInvoices(context, { invoiceIds: [april], amount: 50_000, method: 'CASH', key: 'k' })
-  expect(asked()).toEqual({ sum: [150_000], formers: [former], apart: [] })
+  expect(asked()).toEqual({ sums: [0], apart })
 })

@@ -3,13 +3,13 @@ import type { ServiceContext } from '../../core/service-context'
 import { totalOf } from '../../shared/numbers'
 import { type DuesInvoiceRow, listOpenDuesInvoices } from './dues-invoices'
 
-/** What a house or member is asked for: one sum, wherever it stands. */
+/**
+ * What a house or member is asked for: one sum, wherever it stands. What somebody owes who lived there before is told
+ * beside it: whoever lives there now must not pay it unawares.
+ */
 export interface HouseDebt {
   bills: number
   rest: number
-  /** Whose bills these are, where nothing is open of who lives there now. */
-  formers: string[]
-  /** What is owed beside it by who lived there before. */
   apart: { former: string; rest: number }[]
 }
 
@@ -25,31 +25,17 @@ export function openBillsByHouse(context: ServiceContext): Map<string, DuesInvoi
 }
 
 export function houseDebt(open: readonly DuesInvoiceRow[]): HouseDebt {
-  const asked = askedFirst(open)
-  const apart = open.filter(row => !asked.includes(row))
+  const own = open.filter(isAsked)
+  const formers = new Set(open.flatMap(({ former }) => former ?? []))
   return {
-    bills: asked.length,
-    rest: restOf(asked),
-    formers: formersAmong(asked),
-    apart: formersAmong(apart).map(former => ({
-      former,
-      rest: restOf(apart.filter(row => row.former === former)),
-    })),
+    bills: own.length,
+    rest: restOf(own),
+    apart: [...formers].map(former => ({ former, rest: restOf(open.filter(row => row.former === former)) })),
   }
 }
 
-/**
- * What somebody owes who lived there before is asked for when nothing else is open: whoever lives there now must not
- * pay it unawares.
- */
-export function askedFirst<B extends Pick<DuesInvoiceRow, 'former'>>(open: readonly B[]): readonly B[] {
-  const own = open.filter(({ former }) => !former)
-  return own.length > 0 ? own : open
-}
+/** Of an owed bill: whether whoever lives there now is asked for it. */
+export const isAsked = ({ former }: Pick<DuesInvoiceRow, 'former'>): boolean => former === null
 
 const restOf = (rows: readonly DuesInvoiceRow[]): number =>
   totalOf(rows.map(({ invoice }) => unpaidRest(invoice)))
-
-const formersAmong = (rows: readonly DuesInvoiceRow[]): string[] => [
-  ...new Set(rows.flatMap(({ former }) => former ?? [])),
-]

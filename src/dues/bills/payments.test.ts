@@ -193,15 +193,17 @@ test('a bill of who lived there before bears his name, is not asked of who lives
   changeMainContact(context, 'member-C-12', { name: 'Ani' })
   const owed = () => {
     const { bills, ticked, credits, creditOf } = loadPaymentForm(context, { memberId: 'member-C-12' })
-    const [{ payer }] = listOwingPayers(context)
-    return { payer, of: bills.map(({ former }) => former), ticked, credits, creditOf }
+    const [{ payer, rest, apart }] = listOwingPayers(context)
+    return { payer, rest, apart, of: bills.map(({ former }) => former), ticked, credits, creditOf }
   }
-  expect(owed()).toMatchObject({ payer: 'C-12 · Budi', ticked: [march, april] })
+  expect(owed()).toMatchObject({ payer: 'C-12 · Ani', rest: 0, ticked: [] })
 
   moveClock('2024-05-05')
   const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-05'))
   expect(owed()).toEqual({
     payer: 'C-12 · Ani',
+    rest: 50_000,
+    apart: [{ former: 'Budi', rest: 100_000 }],
     of: ['Budi', 'Budi', null],
     ticked: [may],
     credits: [],

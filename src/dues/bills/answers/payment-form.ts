@@ -18,7 +18,7 @@ import {
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'
-import { askedFirst, type HouseDebt, houseDebt, openBillsByHouse } from '../house-debts'
+import { type HouseDebt, houseDebt, isAsked, openBillsByHouse } from '../house-debts'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
@@ -38,14 +38,18 @@ export const loadPayerList = (context: ServiceContext) => ({
 /** Everybody who owes something, the oldest debt first. */
 export const listOwingPayers = (context: ServiceContext): OwingPayer[] =>
   [...openBillsByHouse(context)].map(([memberId, open]) => {
-    const [{ memberCode, name }] = askedFirst(open)
+    const member = getVivovMember(context.db, memberId)
     return {
       memberId,
-      payer: payerLabel(memberCode, name),
+      payer: payerLabel(member.code, residentName(context, member)),
       billNumber: open[0].invoice.number,
       ...houseDebt(open),
     }
   })
+
+/** Of who lives there now; empty for officers who may not see it. */
+const residentName = (context: ServiceContext, { code, block, contactName }: VivovMember): string =>
+  canAccessMemberBlock(context, block) ? shownName(code, contactName) : ''
 
 /** The payments that were recorded, each with its bill. No screen chooses the account: the method does. */
 export function takePayment(context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) {
@@ -82,7 +86,7 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
     billId,
   ]).sort(oldestDebtFirst)
   const bills = toKitInvoices(context, open)
-  const name = canAccessMemberBlock(context, member.block) ? shownName(member.code, member.contactName) : ''
+  const name = residentName(context, member)
   const credits = listPayerCredits(context, member, open)
   return {
     memberId,
@@ -90,7 +94,7 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
     payerWord: billingWords(context).payer,
     /** In the order in which they are paid: the last one takes what is left over. */
     bills,
-    ticked: (billId ? bills.filter(({ id }) => id === billId) : askedFirst(bills)).map(({ id }) => id),
+    ticked: bills.filter(bill => (billId ? bill.id === billId : isAsked(bill))).map(({ id }) => id),
     /** Whose credit a surplus becomes, unless the last bill is of a former resident. */
     creditOf: residentWord(context, member.code, bills.some(({ former }) => former) ? name : ''),
     methods: offeredPaymentMethods(context).filter(

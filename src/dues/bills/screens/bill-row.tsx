@@ -54,11 +54,9 @@ export function BillRow({ bill, showPeriod, hidePayer, cannotOpen }: BillRowProp
 /** Says whose it is, beside the name of who lives in the house now. */
 export const ofFormer = ({ former }: Pick<KitInvoice, 'former'>) => (former ? [`atas nama ${former}`] : [])
 
-/** Beside the sum that a house is asked for: whose it is, or what it leaves out. */
-export const aboutFormers = ({ formers, apart }: Pick<HouseDebt, 'formers' | 'apart'>) => [
-  ...formers.flatMap(former => ofFormer({ former })),
-  ...apart.map(({ former, rest }) => `di luar tagihan ${former} ${formatRupiah(rest)}`),
-]
+/** Stands beside the sum that a house is asked for. */
+export const besideFormers = ({ apart }: Pick<HouseDebt, 'apart'>) =>
+  apart.map(({ former, rest }) => `di luar tagihan ${former} ${formatRupiah(rest)}`)
 
 /** "Maret 2025", or what else the bill is for. */
 export const billPeriodLabel = ({ period, periodLabel }: Pick<KitInvoice, 'period' | 'periodLabel'>) =>

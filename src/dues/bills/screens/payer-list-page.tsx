@@ -8,7 +8,7 @@ import { LongList } from '../../../page/rows/long-list'
 import { type Close, push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
 import type { OwingPayer } from '../answers/payment-form'
-import { aboutFormers } from './bill-row'
+import { besideFormers } from './bill-row'
 import { PaymentPage } from './payment-page'
 
 /** Who is paying: the oldest debt first. */
@@ -22,7 +22,10 @@ export function PayerListPage({ close }: { close: Close<void> }) {
     <ListRow
       icon={<ReceiptIcon />}
       title={payer}
-      detail={[`${bills} tagihan`, formatRupiah(rest), ...aboutFormers(debt)].join(' · ')}
+      detail={[rest > 0 ? `${bills} tagihan · ${formatRupiah(rest)}` : 'Lunas', ...besideFormers(debt)].join(
+        ' · ',
+      )}
+      wholeDetail
       onClick={() => take(memberId)}
       testId={`pay-room-${billNumber}`}
     />

@@ -6,7 +6,7 @@ import { type HouseDebt, houseDebt, openBillsByHouse } from '../../bills/house-d
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
-export interface HouseToCollect extends Pick<HouseDebt, 'formers' | 'apart'> {
+export interface HouseToCollect extends Pick<HouseDebt, 'apart'> {
   memberId: string
   code: string
   name: string
@@ -37,7 +37,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => isServed(block))
     .map(({ id, code, contactName, contactPhone }) => {
-      const { rest, bills, formers, apart } = houseDebt(openBills.get(id) ?? [])
+      const { rest, bills, apart } = houseDebt(openBills.get(id) ?? [])
       return {
         memberId: id,
         code,
@@ -45,7 +45,6 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
         phone: canSeePayerPhones(context) ? contactPhone : null,
         arrearsIdr: rest,
         invoiceCount: bills,
-        formers,
         apart,
       }
     })

@@ -8,7 +8,7 @@ import { compareByCodeUnits } from '../../../shared/text'
 import { canPayAhead } from '../../bills/answers/payment-form'
 import { draftDay } from '../../bills/bill-words'
 import { ofMember, queryDuesInvoiceRows, requireDuesInvoiceRow } from '../../bills/dues-invoices'
-import { askedFirst } from '../../bills/house-debts'
+import { isAsked } from '../../bills/house-debts'
 import { toKitInvoices } from '../../bills/kit-invoices'
 import { loadMemberLink } from '../../community/links/answers/addresses'
 import { showRelief } from '../../community/reliefs/answers/relief-pages'
@@ -28,8 +28,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const member = getVivovMember(db, memberId)
   requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
-  /** Of all bills: it is what the payment form will ask for. */
-  const openTotal = totalOf(askedFirst(bills.filter(({ isOwed }) => isOwed)).map(({ rest }) => rest))
+  const open = bills.filter(({ isOwed }) => isOwed)
   const issuedAhead = member.scheduleId ? lastIssuedMonth(db, member.scheduleId) : undefined
   return {
     member: {
@@ -50,13 +49,14 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     link: loadMemberLink(context, member),
     reliefs: listVivovReliefs(db, { memberId }).map(relief => showRelief(context, relief)),
     bills: bills.slice(0, LATEST_BILLS),
-    openTotal,
+    /** Of all bills: it is what the payment form will ask for. */
+    openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
     /** When the next bills are made. */
     draftDay: draftDay(db),
     issuedAhead: issuedAhead && issuedAhead > presentMonth(db) ? issuedAhead : undefined,
     canManage: canManageVivov(context),
     canOpenBills: canSeeBills(context),
-    canTakePayment: canTakeDues(context) && (openTotal > 0 || canPayAhead(context, memberId)),
+    canTakePayment: canTakeDues(context) && (open.length > 0 || canPayAhead(context, memberId)),
   }
 }
 

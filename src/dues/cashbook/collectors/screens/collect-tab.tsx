@@ -11,7 +11,7 @@ import { ListRow } from '../../../../page/rows/list-row'
 import { LongList } from '../../../../page/rows/long-list'
 import { push } from '../../../../page/stack/stack'
 import { formatRupiah } from '../../../../shared/money'
-import { aboutFormers } from '../../../bills/screens/bill-row'
+import { besideFormers } from '../../../bills/screens/bill-row'
 import { ReceivePaymentScreen } from '../../../bills/screens/receive-payment-screen'
 import { CollectorEmergencyButton } from '../../../community/announcements/screens/announcements-screen'
 import type { HouseToCollect } from '../houses-to-collect'
@@ -68,7 +68,7 @@ function houseRow({ memberId, code, name, phone, arrearsIdr, invoiceCount, ...de
       icon={owes ? <ScheduleIcon /> : <CheckCircleIcon />}
       iconTone={owes ? 'error' : 'success'}
       title={`${code} · ${name}`}
-      detail={[state, ...aboutFormers(debt), ...(phone ? [phone] : [])].join(' · ')}
+      detail={[state, ...besideFormers(debt), ...(phone ? [phone] : [])].join(' · ')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
