@@ -17,7 +17,7 @@ import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { incomeMethods } from '../cashbook/income-sale'
 import { loadMemberDetail } from '../members/answers/member-detail'
 import { changeMainContact } from '../members/contacts'
-import { endMember } from '../members/member-end'
+import { endMember, reactivateMember } from '../members/member-end'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
 import { loadMonthBillStatus } from './answers/month-status'
@@ -169,7 +169,11 @@ test('a month that was given back can be paid from its own page, not together wi
 
 test.each([
   ['is owed again by who lives there', () => {}, 50_000],
-  ['is not owed by who has left', () => endMember(group.context, 'member-A-2', 'PINDAH'), 0],
+  [
+    'is not owed by who has left, nor after the return',
+    () => endMember(group.context, 'member-A-2', 'PINDAH'),
+    0,
+  ],
 ])('a month that was paid ahead, and given back after it began, %s', (_, before, owed) => {
   const { context } = group
   const [, may, june] = pay({ invoiceIds: [april], monthsAhead: 3, amount: 200_000 })
@@ -178,6 +182,8 @@ test.each([
   before()
   moveClock('2024-05-08')
   cancelBillPayment(context, may.paymentId, 'salah catat')
+  expect(loadUnpaidBills(context).total).toBe(others + owed)
+  reactivateMember(context, 'member-A-2')
   expect(loadUnpaidBills(context).total).toBe(others + owed)
 })
 

@@ -1,6 +1,7 @@
+import { GIVEN_BACK } from '../../billing/invoices'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
-import { inTransaction, reviseRow } from '../../core/database'
+import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { requireVivovManage } from '../../group/rights'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
@@ -58,6 +59,7 @@ export function reactivateMember(context: ServiceContext, memberId: string): voi
 
 function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string): void {
   const { db } = context
+  voidMonthsGivenBack(db, scheduleId)
   reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
   const nextMonth = nextMonthKey(presentMonth(db))
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
@@ -65,3 +67,14 @@ function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId:
   takeNewestTerms(context, member.id, nextMonth, 'Aktif lagi')
   redraftBills(db, scheduleId)
 }
+
+/** Of months paid ahead, for which nobody was there: without the end of the schedule they would be owed again. */
+const voidMonthsGivenBack = (db: AppDatabase, scheduleId: string): void =>
+  reviseRows(
+    db,
+    'bill_invoices',
+    { status: 'VOID' },
+    `id IN (SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+       WHERE s.id = ? AND i.deleted_at IS NULL AND i.period_from > s.end_on AND i.period <= ? AND ${GIVEN_BACK})`,
+    [scheduleId, presentMonth(db)],
+  )
