@@ -1,7 +1,6 @@
 import { unpaidRest } from '../../billing/invoices'
-import type { ServiceContext } from '../../core/service-context'
 import { totalOf } from '../../shared/numbers'
-import { type DuesInvoiceRow, listOpenDuesInvoices } from './dues-invoices'
+import type { DuesInvoiceRow } from './dues-invoices'
 
 /**
  * What a house or member is asked for: one sum, wherever it stands. What somebody owes who lived there before is told
@@ -13,10 +12,10 @@ export interface HouseDebt {
   apart: { former: string; rest: number }[]
 }
 
-/** By the member's id, the oldest debt first. */
-export function openBillsByHouse(context: ServiceContext): Map<string, DuesInvoiceRow[]> {
+/** By the member's id, in the given order. */
+export function billsByHouse(rows: readonly DuesInvoiceRow[]): Map<string, DuesInvoiceRow[]> {
   const houses = new Map<string, DuesInvoiceRow[]>()
-  for (const row of listOpenDuesInvoices(context)) {
+  for (const row of rows) {
     const bills = houses.get(row.memberId)
     if (bills) bills.push(row)
     else houses.set(row.memberId, [row])

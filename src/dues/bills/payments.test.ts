@@ -196,7 +196,7 @@ test('a bill of who lived there before bears his name, is not asked of who lives
     const [{ payer, rest, apart }] = listOwingPayers(context)
     return { payer, rest, apart, of: bills.map(({ former }) => former), ticked, credits, creditOf }
   }
-  expect(owed()).toMatchObject({ payer: 'C-12 · Ani', rest: 0, ticked: [] })
+  expect(owed()).toMatchObject({ payer: 'C-12', rest: 0, ticked: [] })
 
   moveClock('2024-05-05')
   const [may] = issueReadyInvoices(context, runBillSchedule(context, 's1', '2024-05-05'))

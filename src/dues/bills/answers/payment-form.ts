@@ -11,6 +11,7 @@ import { getVivovMember, knownName, shownName, type VivovMember } from '../../me
 import { billingWords, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
+  listOpenDuesInvoices,
   OWED,
   ofMember,
   oldestDebtFirst,
@@ -18,7 +19,7 @@ import {
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'
-import { type HouseDebt, houseDebt, isAsked, openBillsByHouse } from '../house-debts'
+import { billsByHouse, type HouseDebt, houseDebt, isAsked } from '../house-debts'
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
@@ -37,19 +38,12 @@ export const loadPayerList = (context: ServiceContext) => ({
 
 /** Everybody who owes something, the oldest debt first. */
 export const listOwingPayers = (context: ServiceContext): OwingPayer[] =>
-  [...openBillsByHouse(context)].map(([memberId, open]) => {
-    const member = getVivovMember(context.db, memberId)
-    return {
-      memberId,
-      payer: payerLabel(member.code, residentName(context, member)),
-      billNumber: open[0].invoice.number,
-      ...houseDebt(open),
-    }
-  })
-
-/** Of who lives there now; empty for officers who may not see it. */
-const residentName = (context: ServiceContext, { code, block, contactName }: VivovMember): string =>
-  canAccessMemberBlock(context, block) ? shownName(code, contactName) : ''
+  [...billsByHouse(listOpenDuesInvoices(context))].map(([memberId, open]) => ({
+    memberId,
+    payer: payerLabel(open[0].memberCode, open.find(isAsked)?.name ?? ''),
+    billNumber: open[0].invoice.number,
+    ...houseDebt(open),
+  }))
 
 /** The payments that were recorded, each with its bill. No screen chooses the account: the method does. */
 export function takePayment(context: ServiceContext, payment: Omit<MemberPayment, 'accountId'>) {
@@ -86,7 +80,7 @@ export function loadPaymentForm(context: ServiceContext, start: PaymentStart) {
     billId,
   ]).sort(oldestDebtFirst)
   const bills = toKitInvoices(context, open)
-  const name = residentName(context, member)
+  const name = canAccessMemberBlock(context, member.block) ? shownName(member.code, member.contactName) : ''
   const credits = listPayerCredits(context, member, open)
   return {
     memberId,

@@ -1,8 +1,9 @@
-import type { ServiceContext } from '../../../core/service-context'
+import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
-import { type HouseDebt, houseDebt, openBillsByHouse } from '../../bills/house-debts'
+import { OWED, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
@@ -30,9 +31,10 @@ export function loadCollectRound(context: ServiceContext, search: string) {
 
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
 function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
+  requirePermission(context, 'services.operate')
   const { db } = context
   const isServed = servedBlocks(context)
-  const openBills = openBillsByHouse(context)
+  const openBills = billsByHouse(queryDuesInvoiceRows(context, OWED))
   const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => isServed(block))
