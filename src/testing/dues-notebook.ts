@@ -21,7 +21,6 @@ export interface NotedFee {
 type Charge = Pick<NotedFee, 'every' | 'yearlyIn' | 'start'> & { price: number }
 
 interface Page {
-  classId: string
   dueDay: number
   charges: Record<string, Charge | undefined>
 }
@@ -47,6 +46,8 @@ export interface NotedMember {
   begins: number
   pages: Record<number, Page>
   reliefs: NotedRelief[]
+  /** The months that were paid ahead. */
+  ahead: Set<number>
 }
 
 export interface Notebook {
@@ -73,24 +74,32 @@ function chargeOf(fee: NotedFee, classId: string, stands: Charge | undefined): C
   return { price, every, yearlyIn, start: yearlyIn === undefined ? Math.min(start, goesOn) : undefined }
 }
 
+/** Until a fee begins in a new cycle, the old one goes on; where months are paid ahead, until its first turn that isn't. */
+function hasBegun(fee: NotedFee, start: number, { ahead }: NotedMember, month: number, stands?: Charge) {
+  const { every, yearlyIn } = fee
+  let turn = start
+  if (stands && every > 1 && yearlyIn === undefined) while (ahead.has(turn)) turn += every
+  return month >= turn || isInCycle(fee, stands)
+}
+
 /** Whoever is new, returns or changes class takes what is newest; but a fee that begins later stays as it is until then. */
 export function takeNewest(book: Notebook, member: NotedMember, from: number): void {
+  const before = JSON.stringify(member.pages)
   for (const month of pagesFrom(book, from)) {
-    const before = member.pages[month]?.charges
+    const known = member.pages[month]?.charges
     const charges = Object.entries(book.fees).map(([name, fee]) => {
-      const stands = before?.[name]
+      const stands = known?.[name]
       const start = fee.start ?? from
       return [
         name,
-        before && start > month && !isInCycle(fee, stands)
+        known && !hasBegun(fee, start, member, month, stands) && fee.prices[member.classId]
           ? stands
           : chargeOf({ ...fee, start }, member.classId, stands),
       ]
     })
-    const { classId } = member
-    member.pages[month] = { classId, dueDay: book.dueDay, charges: Object.fromEntries(charges) }
+    member.pages[month] = { dueDay: book.dueDay, charges: Object.fromEntries(charges) }
   }
-  member.begins = from
+  if (JSON.stringify(member.pages) !== before) member.begins = from
 }
 
 /** The fee that was just saved, and those that were put off. One that is on the last page already waits for its month. */
@@ -99,7 +108,8 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
     const start = fee.every > 1 && fee.yearlyIn === undefined && isIssued ? from + 1 : from
     if (fee.start === undefined || (name === saved && start < fee.start)) fee.start = start
   }
-  for (const { left, classId, pages } of book.members) {
+  for (const member of book.members) {
+    const { left, classId, pages } = member
     if (left !== undefined) continue
     const last = { ...pages[book.last].charges }
     for (const [name, fee] of Object.entries(book.fees)) {
@@ -107,8 +117,10 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
       if (name !== saved && isKnown) continue
       for (const month of pagesFrom(book, from)) {
         const page = pages[month]
-        if (page && (month >= fee.start! || isInCycle(fee, page.charges[name])))
-          page.charges[name] = chargeOf(fee, page.classId, page.charges[name])
+        if (!page) continue
+        const stands = page.charges[name]
+        const charge = chargeOf(fee, classId, stands)
+        if (!charge || hasBegun(fee, fee.start!, member, month, stands)) page.charges[name] = charge
       }
     }
   }
@@ -116,13 +128,12 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
 
 /** Nothing is owed for the months away; who returns in the same month was never away. */
 export function comeBack(book: Notebook, member: NotedMember): void {
-  const { left = book.now, begins } = member
+  const { left = book.now } = member
   member.left = undefined
   for (const month of pagesFrom(book, left + 1))
     if (month <= book.now) delete member.pages[month]
     else if (left < book.now && member.pages[month]) member.pages[month].charges = {}
   takeNewest(book, member, Math.max(book.now + 1, member.first))
-  if (left === book.now) member.begins = begins
 }
 
 const isDue = ({ every, yearlyIn, start = 0 }: Charge, month: number) =>

@@ -32,9 +32,9 @@ const MONTHS = 24
 
 test.each([
   ['LINGKUNGAN', 20250110],
-  ['LINGKUNGAN', 20250111],
+  ['LINGKUNGAN', 20250115],
   ['KOMUNITAS', 20250112],
-  ['KOMUNITAS', 20250113],
+  ['KOMUNITAS', 20250128],
 ] as const)(
   'whatever is decided in two years, every bill and every month ahead asks for what holds in its month (%s, %i)',
   async (kind, seed) => {
@@ -87,7 +87,16 @@ test.each([
           firstBilledMonth: monthKey(first),
         }
         const id = createMemberFromForm(context, draft)
-        const member = { id, name: draft.name, classId, first, begins: first, pages: {}, reliefs: [] }
+        const member = {
+          id,
+          name: draft.name,
+          classId,
+          first,
+          begins: first,
+          pages: {},
+          reliefs: [],
+          ahead: new Set<number>(),
+        }
         book.members.push(member)
         takeNewest(book, member, first)
         return `${draft.name} from ${monthKey(first)}`
@@ -162,6 +171,7 @@ test.each([
         if (total === 0 || random() < 0.6) return
         const payment = { memberId: member.id, invoiceIds: [], monthsAhead: count, amount: total }
         payMemberInvoices(context, { ...payment, method: 'CASH', key: `${told.length}` })
+        for (const { period } of periods) member.ahead.add(monthOfKey(period))
         return `${member.name} pays ${count} months`
       },
     }

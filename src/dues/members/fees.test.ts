@@ -124,6 +124,7 @@ test('a rise with a month of its own waits for it, though another fee changes be
   for (const label of ['Kas', 'Keamanan', 'Sampah']) save(label, 10_000)
   createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-02' })
   applyFeeChangeToMembers(context, '2025-04', save('Kas', 40_000))
+  saveFeeCatalogEntry(context, fee('Kas RT', { prices: { [classId]: 40_000 } }), ids.get('Kas'))
   save('Keamanan', 20_000)
   applyFeeChangeToMembers(context, '2025-03', save('Sampah', 15_000))
   moveClock('2025-04-01')

@@ -42,7 +42,7 @@ const relief = (id: string, more: Partial<NewRow<'vivov_reliefs'>>) =>
     ...more,
   })
 
-const refresh = (from = '2024-01') => takeNewestTerms(group.context, member, from, 'Uji')
+const refresh = (from = '2024-01') => takeNewestTerms(group.context, member, from, 'Golongan diganti')
 
 /** The versions saved after the member's first. */
 const saved = () =>

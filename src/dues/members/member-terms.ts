@@ -10,17 +10,17 @@ import {
   type TermsFee,
   termsInForceAt,
 } from '../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryAll, queryOne, reviseRow } from '../../core/database'
+import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { dateKeyInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
-import { parseJsonObject } from '../../shared/json'
-import { nextMonthKey } from '../../shared/periods'
+import { addMonthsToKey, nextMonthKey } from '../../shared/periods'
 import {
   type CatalogFee,
+  cycleOf,
   duesDueDay,
   isInCycle,
   isMonthly,
@@ -47,12 +47,14 @@ type Member = Row<'vivov_members'>
 /** The reason of the terms by which a member owes nothing for the time away; they are saved at the return. */
 const ABSENCE = 'Tidak aktif'
 
-/** Who changes class, or returns, takes what is newest from that month on. */
+/** Why a member takes what is newest; it holds from the next month on. */
+const TAKING_NEWEST = ['Golongan diganti', 'Aktif lagi'] as const
+
 export function takeNewestTerms(
   context: ServiceContext,
   memberId: string,
   fromMonth: string,
-  reason: string,
+  reason: (typeof TAKING_NEWEST)[number],
 ): void {
   const { db } = context
   const member = findBilledMember(db, memberId)
@@ -61,12 +63,13 @@ export function takeNewestTerms(
   const reliefs = loadMemberReliefs(db, memberId)
   const fees = loadFeeCatalog(db, member.location_id).map(fee => ({
     ...fee,
-    newestIn: (_: string, stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
+    begins: firstOpenTurn(db, member, fee),
+    newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
   }))
   decide(context, member, {
     fromMonth,
     reason,
-    changes: [...fees.map(startOf), ...reliefChanges(reliefs)],
+    changes: [...fees.map(({ begins }) => begins), ...reliefChanges(reliefs)],
     part: (standing, month) => ({
       ...termsWithoutFees(db),
       fees: feesIn(month, fees, standing),
@@ -76,21 +79,38 @@ export function takeNewestTerms(
 }
 
 interface DecidedFee extends CatalogFee {
-  /** Its newest form in a month; nothing for a fee about which nothing was decided. */
-  newestIn?: (month: string, stands: TermsFee | undefined) => TermsFee | undefined
+  begins: string
+  /** Its newest form beside the one that stands; nothing for a fee about which nothing was decided. */
+  newest?: (stands: TermsFee | undefined) => TermsFee | undefined
 }
 
-/** Until a fee begins in its new cycle, what stood goes on: a monthly one that becomes quarterly skips no month. */
+/** Until a fee begins in its new cycle, what stood goes on, unless the fee has ended. */
 const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
   fees.flatMap(fee => {
     const stands = standingForm(fee, standing)
-    const hasBegun = startOf(fee) <= month || isInCycle(fee, stands)
-    return (fee.newestIn && hasBegun ? fee.newestIn(month, stands) : stands) ?? []
+    if (!fee.newest) return stands ?? []
+    const newest = fee.newest(stands)
+    const hasBegun = (stands ? fee.begins : startOf(fee)) <= month || isInCycle(fee, stands)
+    return (newest && !hasBegun ? stands : newest) ?? []
   })
 
 /**
+ * Where a monthly fee becomes quarterly, no month may be skipped: whoever paid ahead by the month goes on so until the
+ * first turn that isn't billed yet.
+ */
+function firstOpenTurn(db: AppDatabase, { schedule_id }: ScheduledMember, fee: CatalogFee): string {
+  const { months, every_months = 1 } = cycleOf(fee)
+  let turn = startOf(fee)
+  if (turn === '' || months?.length || every_months === 1) return turn
+  const { issued } = storedPeriods(db, schedule_id)
+  while (issued.has(turn)) turn = addMonthsToKey(turn, every_months)
+  return turn
+}
+
+/**
  * Bills the member by a fee as it was just saved. Of the others, one whose change was put off comes with it; one that the
- * last terms know as it is has a month of its own, and waits for that. Answers whether anything changed.
+ * last terms know as it is has a month of its own, and waits for that. A class that begins next month counts already.
+ * Answers whether anything changed.
  */
 export function takeSavedFees(
   context: ServiceContext,
@@ -101,21 +121,17 @@ export function takeSavedFees(
   const { db } = context
   const member = findBilledMember(db, memberId)
   if (!member) return false
-  const { class_id, schedule_id, location_id } = member
-  const thisMonth = presentMonth(db)
-  const classNow = presentClass(db, member)
   const last = loadMemberTerms(db, member).at(-1)?.terms
-  const fees = loadFeeCatalog(db, location_id).map(fee => {
-    const newestIn = (month: string, stands?: TermsFee) =>
-      newestForm(fee, month > thisMonth ? class_id : classNow, fromMonth, stands)
+  const fees = loadFeeCatalog(db, member.location_id).map(fee => {
+    const newest = (stands?: TermsFee) => newestForm(fee, member.class_id, fromMonth, stands)
     const atLast = standingForm(fee, last)
-    const isTaken = fee.id === savedFeeId || !isSame(newestForm(fee, class_id, fromMonth, atLast), atLast)
-    return { ...fee, newestIn: isTaken ? newestIn : undefined }
+    const isTaken = fee.id === savedFeeId || !isChargedAlike(newest(atLast), atLast)
+    return { ...fee, begins: firstOpenTurn(db, member, fee), newest: isTaken ? newest : undefined }
   })
   return decide(context, member, {
-    fromMonth: [fromMonth, monthAfterReturn(db, schedule_id)].sort()[1],
+    fromMonth: [fromMonth, monthAfter(db, member, ABSENCE)].sort()[1],
     reason: 'Jenis vivov diubah',
-    changes: [...fees.map(startOf), nextMonthKey(thisMonth)],
+    changes: fees.map(({ begins }) => begins),
     part: (standing, month) => ({ ...standing, fees: feesIn(month, fees, standing) }),
   })
 }
@@ -196,34 +212,23 @@ export const termsOfMonth = (
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
 
+/** A fee that only got another name was not put off. */
+const isChargedAlike = (a: TermsFee | undefined, b: TermsFee | undefined): boolean =>
+  a?.amount_idr === b?.amount_idr && isSame(a?.cycle, b?.cycle)
+
 /** At a member's return: nothing is owed from a month on, until newer terms hold. */
 export const saveAbsence = (context: ServiceContext, scheduleId: string, fromMonth: string): void =>
   saveBillScheduleTerms(context, scheduleId, `${fromMonth}-01`, ABSENCE, termsWithoutFees(context.db))
 
-/** The month of the last return is still free. */
-function monthAfterReturn(db: AppDatabase, scheduleId: string): string {
+/** The month after the one in which terms were last saved for one of these reasons. */
+function monthAfter(db: AppDatabase, { schedule_id }: ScheduledMember, ...reasons: string[]): string {
   const { at } = queryOne<{ at: string | null }>(
     db,
-    'SELECT max(at) AS at FROM bill_schedule_terms WHERE schedule_id = ? AND reason = ? AND deleted_at IS NULL',
-    [scheduleId, ABSENCE],
+    `SELECT max(at) AS at FROM bill_schedule_terms
+     WHERE schedule_id = ? AND reason IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL`,
+    [schedule_id, JSON.stringify(reasons)],
   )!
   return at ? nextMonthKey(dateKeyInZone(new Date(at), loadDuesSettings(db).zone).slice(0, 7)) : ''
-}
-
-/** The class by which the member pays this month: another one begins with the next, and only the log knows the one before. */
-function presentClass(db: AppDatabase, { id, class_id }: Member): string | null {
-  const { zone } = loadDuesSettings(db)
-  const month = presentMonth(db)
-  const changes = queryAll<Row<'audit_logs'>>(
-    db,
-    "SELECT * FROM audit_logs WHERE entity = 'vivov_members' AND entity_id = ? AND action IN ('CREATE', 'UPDATE') ORDER BY at DESC",
-    [id],
-  ).flatMap(({ action, at, after_json }) => {
-    const classId = parseJsonObject<{ class?: string }>(after_json)?.class
-    const isHeld = action === 'CREATE' || dateKeyInZone(new Date(at), zone).slice(0, 7) < month
-    return classId && isHeld ? classId : []
-  })
-  return changes.at(0) ?? class_id
 }
 
 /**
@@ -254,9 +259,7 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
 }
 
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
-  const month = presentMonth(db)
-  const isChanging = presentClass(db, member) !== member.class_id
-  const begins = [isChanging ? nextMonthKey(month) : month, monthAfterReturn(db, member.schedule_id)]
+  const begins = [presentMonth(db), monthAfter(db, member, ...TAKING_NEWEST)]
   return notBeforeStart(db, member, begins.sort()[1])
 }
 

@@ -101,7 +101,7 @@ function feeCycle(fee: CatalogFee, fromMonth: string, stands?: TermsFee): FeeCyc
   return { ...cycle, from: before && before < start ? before : start }
 }
 
-const cycleOf = ({ cycle_json }: CatalogFee): FeeCycle => decode(cycle_json) ?? { every_months: 1 }
+export const cycleOf = ({ cycle_json }: CatalogFee): FeeCycle => decode(cycle_json) ?? { every_months: 1 }
 
 export function isInCycle(fee: CatalogFee, stands: TermsFee | undefined): boolean {
   if (!stands) return false
