@@ -121,7 +121,7 @@ export const loadScheduleTermsHistory = (
   ).map(stored => ({
     id: stored.id,
     effectiveOn: stored.effective_on,
-    terms: mend && !areSoundTerms(stored.terms_json) ? mend(stored) : decodeTerms(stored.terms_json),
+    terms: mend ? (soundTerms(stored.terms_json) ?? mend(stored)) : decodeTerms(stored.terms_json),
   }))
 
 function decodeTerms(json: string): ScheduleTerms {
@@ -203,12 +203,13 @@ export function validateScheduleTerms(terms: unknown): void {
   for (const entry of asList(relief)) validateRelief(entry)
 }
 
-function areSoundTerms(json: string): boolean {
+function soundTerms(json: string): ScheduleTerms | undefined {
   try {
-    validateScheduleTerms(decodeTerms(json))
-    return true
+    const terms = decodeTerms(json)
+    validateScheduleTerms(terms)
+    return terms
   } catch {
-    return false
+    return undefined
   }
 }
 

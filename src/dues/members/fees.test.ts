@@ -10,6 +10,7 @@ import {
   feeCycleLabel,
   firstMonthChoice,
   listFeeCatalog,
+  nextTurnOf,
   saveFeeCatalogEntry,
 } from './fees'
 import { createMemberFromForm } from './save-member'
@@ -100,6 +101,16 @@ test("one house's damaged terms keep no change of fees from the others, and are 
     { period: '2025-02', houses: 2 },
     { period: '2025-03', houses: 2 },
   ])
+})
+
+test('of a fee that is billed every few months, the list tells the next turn', async () => {
+  const { db, context } = await aGroup()
+  for (const everyMonths of [1, 3, 12])
+    applyFeeChangeToMembers(context, '2025-02', saveFeeCatalogEntry(context, fee('Kas', { everyMonths })))
+  const nextTurns = () => listFeeCatalog(db).map(entry => nextTurnOf(db, entry))
+  expect(nextTurns()).toEqual([undefined, '2025-02', '2025-02'])
+  moveClock('2025-03-01')
+  expect(nextTurns()).toEqual([undefined, '2025-05', '2026-02'])
 })
 
 test('new members are billed from the first month that has a fee, whichever came last', async () => {

@@ -21,7 +21,7 @@ import { dateKeyInZone, monthNames } from '../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
-import { nextMonthKey } from '../../shared/periods'
+import { addMonthsToKey, nextMonthKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
 import { takeDueDay, takeSavedFees } from './member-terms'
 import { defaultFirstBilledMonth } from './members'
@@ -87,6 +87,17 @@ export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalo
   if (months?.length) return `Tiap tahun bulan ${months.map(month => monthNames[month - 1]).join(', ')}`
   if (every_months === 12) return 'Tiap tahun'
   return every_months === 1 ? 'Tiap bulan' : `Tiap ${every_months} bulan`
+}
+
+/** When a fee of every few months is billed next; its label doesn't tell from which month it counts. */
+export function nextTurnOf(db: AppDatabase, fee: FeeCatalogEntry): string | undefined {
+  const { months, every_months = 1 } = fee.cycle
+  if (!fee.startPeriod || !isBilledFee(fee) || months?.length || every_months === 1) return undefined
+  const month = presentMonth(db)
+  let turn = fee.startPeriod
+  while (turn < month || (turn === month && isMonthIssued(db, turn)))
+    turn = addMonthsToKey(turn, every_months)
+  return turn
 }
 
 /** The fees for which bills are made again and again. */

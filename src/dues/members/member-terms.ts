@@ -126,7 +126,9 @@ export function takeSavedFees(
     const newest = (stands?: TermsFee) => newestForm(fee, member.class_id, fromMonth, stands)
     const atLast = standingForm(fee, last)
     const isTaken = fee.id === savedFeeId || !isChargedAlike(newest(atLast), atLast)
-    return { ...fee, begins: firstOpenTurn(db, member, fee), newest: isTaken ? newest : undefined }
+    return isTaken
+      ? { ...fee, newest, begins: firstOpenTurn(db, member, fee) }
+      : { ...fee, begins: startOf(fee) }
   })
   return decide(context, member, {
     fromMonth: [fromMonth, monthAfter(db, member, ABSENCE)].sort()[1],

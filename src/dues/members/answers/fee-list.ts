@@ -6,14 +6,14 @@ import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../gr
 import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../classes'
-import { feeCycleLabel, listFeeCatalog, monthlyDuesOf } from '../fees'
+import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees'
 
 /** The fees with all that their list and their form show. */
 export function loadFeeList(context: ServiceContext) {
   const { db } = context
   const fees = listFeeCatalog(db)
   return {
-    fees: fees.map(fee => ({ ...fee, cycleLabel: feeCycleLabel(fee) })),
+    fees: fees.map(fee => ({ ...fee, cycleLabel: feeCycleLabel(fee), nextTurn: nextTurnOf(db, fee) })),
     classes: listMemberClasses(db, { kind: currentMemberKind(db), activeOnly: true }),
     templates: unusedTemplates(
       db,

@@ -9,6 +9,7 @@ import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
 import { push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
+import { formatPeriodLabel } from '../../../shared/periods'
 import { ApplyFeesDialog } from './apply-fees-dialog'
 import { FeeEditorScreen } from './fee-editor-screen'
 
@@ -59,8 +60,13 @@ export function FeeListScreen() {
 
 /** How it is billed, and below it what each class pays. */
 function feeDetail(fee: FeeList['fees'][number], classes: FeeList['classes']): string {
-  const { cycleLabel, mandatory, active, prices } = fee
-  const terms = [cycleLabel, mandatory ? 'Wajib' : 'Sukarela', !active && 'Tidak dipakai']
+  const { cycleLabel, nextTurn, mandatory, active, prices } = fee
+  const terms = [
+    cycleLabel,
+    nextTurn && `berikutnya ${formatPeriodLabel(nextTurn)}`,
+    mandatory ? 'Wajib' : 'Sukarela',
+    !active && 'Tidak dipakai',
+  ]
   return [
     terms.filter(Boolean).join(' · '),
     ...classes.map(({ id, name }) => `${name} ${formatRupiah(prices[id] ?? 0)}`),
