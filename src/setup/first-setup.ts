@@ -6,14 +6,14 @@ import type { Row } from '../core/schema/rows'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { fundIdFor, seedDefaultFunds } from '../dues/ledger/funds'
-import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/classes'
+import { memberClassIdFor, seedDefaultMemberClasses } from '../dues/members/fees/classes'
 import {
   applyDueDayToMembers,
   applyFeeChangeToMembers,
   feeIdFor,
   listFeeCatalog,
   startAfterChange,
-} from '../dues/members/fees'
+} from '../dues/members/fees/fees'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'

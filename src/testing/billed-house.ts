@@ -3,7 +3,7 @@ import { insertRow } from '../core/database'
 import { requireStoreLocationId } from '../core/device-location'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
-import { newestTerms } from '../dues/members/newest-terms'
+import { newestTerms } from '../dues/members/fees/newest-terms'
 
 export interface BilledHouse {
   code: string

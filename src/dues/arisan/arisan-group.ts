@@ -13,7 +13,7 @@ import { arisanGroupLocationId, isArisanGroupLocation } from '../../group/group-
 import { mergeDuesSettings } from '../../group/settings'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
 import { seedDefaultFunds } from '../ledger/funds'
-import { seedDefaultMemberClasses } from '../members/classes'
+import { seedDefaultMemberClasses } from '../members/fees/classes'
 import { requireArisanName } from './arisans'
 
 /* A group may keep one arisan as a group of its own on the same phones: a location with its own members and cash. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { aGroup } from '../../testing/group'
-import { saveFeeCatalogEntry } from '../members/fees'
+import { saveFeeCatalogEntry } from '../members/fees/fees'
 import { billDays, billingWords } from './bill-words'
 
 const fee = { label: 'Kas', mandatory: true, prices: {}, everyMonths: 1 }

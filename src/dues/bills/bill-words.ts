@@ -3,7 +3,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { groupKindEntry } from '../../shared/group-kinds'
-import { listBilledFees } from '../members/fees'
+import { listBilledFees } from '../members/fees/fees'
 
 export interface BillingWords {
   payer: string

@@ -11,7 +11,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../../shared/errors'
 import { addMonthsToKey } from '../../shared/periods'
-import { termsAhead } from '../members/member-terms'
+import { termsAhead } from '../members/fees/member-terms'
 
 const MOST_MONTHS = 12
 

@@ -4,7 +4,7 @@ import { newInvalidError } from '../../shared/errors'
 import { type Occupancy, occupancy as occupancies } from '../../shared/labels/members'
 import { rejectNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
-import { getMemberClass } from './classes'
+import { getMemberClass } from './fees/classes'
 import { parseHouseCode } from './member-codes'
 import { type BillTo, defaultPayerName } from './members'
 

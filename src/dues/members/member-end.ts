@@ -9,7 +9,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
 import { nextMonthKey, periodDateRange } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
-import { saveAbsence, takeNewestTerms } from './member-terms'
+import { saveAbsence, takeNewestTerms } from './fees/member-terms'
 import { getVivovMember, type VivovMember } from './members'
 
 /** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */

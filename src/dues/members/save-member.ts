@@ -19,13 +19,14 @@ import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { padTwo } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import { nextMonthKey } from '../../shared/periods'
-import { defaultClassFor, seedDefaultMemberClasses } from './classes'
 import {
   findOrCreateContactCustomer,
   normalizeMemberPhone,
   refuseNumberOfAnotherPerson,
   startContactPeriod,
 } from './contacts'
+import { defaultClassFor, seedDefaultMemberClasses } from './fees/classes'
+import { duesDueDay, newestTerms } from './fees/newest-terms'
 import { existingMemberCodes, nextPersonCodes, splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -37,7 +38,6 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { duesDueDay, newestTerms } from './newest-terms'
 
 const LONGEST_NAME = 120
 const LONGEST_NOTE = 300

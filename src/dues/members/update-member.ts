@@ -17,6 +17,7 @@ import {
   startMainContact,
   startNewResident,
 } from './contacts'
+import { takeNewestTerms } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -28,7 +29,6 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
-import { takeNewestTerms } from './member-terms'
 import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
 import { newSamePersonError, samePersonQuestion } from './same-person'
 

@@ -7,8 +7,8 @@ import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
 import { approveVivovRelief } from '../community/reliefs/decide-relief'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
-import { listMemberClasses } from '../members/classes'
-import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees'
+import { listMemberClasses } from '../members/fees/classes'
+import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees/fees'
 import { updateVivovMember } from '../members/update-member'
 
 const HOUSE = "SELECT id FROM vivov_members WHERE code = 'A-1'"

@@ -6,8 +6,8 @@ import {
 } from '../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { heardUntil } from '../../core/sync-settings'
-import { findBilledMember, loadMemberTerms, termsOfMonth } from '../members/member-terms'
-import { newestTerms } from '../members/newest-terms'
+import { findBilledMember, loadMemberTerms, termsOfMonth } from '../members/fees/member-terms'
+import { newestTerms } from '../members/fees/newest-terms'
 
 /*
  * Two phones can decide about one house apart: on one a fee rises, on the other the chair approves a relief. Each saves

@@ -1,6 +1,6 @@
 import { editionConfig } from '../../core/config'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { firstMonthChoice, listBilledFees, listFeeCatalog } from '../../dues/members/fees'
+import { firstMonthChoice, listBilledFees, listFeeCatalog } from '../../dues/members/fees/fees'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'

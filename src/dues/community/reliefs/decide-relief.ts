@@ -8,7 +8,7 @@ import { presentMonth } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { reliefStatusLabel } from '../../../shared/labels/community'
 import { nextMonthKey } from '../../../shared/periods'
-import { takeReliefs } from '../../members/member-terms'
+import { takeReliefs } from '../../members/fees/member-terms'
 import { getVivovRelief, type VivovRelief } from './reliefs'
 
 const TABLE = 'vivov_reliefs'

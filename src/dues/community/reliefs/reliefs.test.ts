@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { insertRow } from '../../../core/database'
 import type { NewRow } from '../../../core/schema/rows'
 import { aGroup } from '../../../testing/group'
-import { saveFeeCatalogEntry } from '../../members/fees'
+import { saveFeeCatalogEntry } from '../../members/fees/fees'
 import { createMemberFromForm } from '../../members/save-member'
 import { getVivovRelief, listVivovReliefs, reliefLabel } from './reliefs'
 

@@ -10,7 +10,7 @@ import { reliefSettings } from '../../../shared/labels/community'
 import { rejectNik } from '../../../shared/nik'
 import { isWholeBetween } from '../../../shared/numbers'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
-import { listFeeCatalog } from '../../members/fees'
+import { listFeeCatalog } from '../../members/fees/fees'
 import { getVivovMember } from '../../members/members'
 import type { ReliefForm } from './reliefs'
 

@@ -5,8 +5,8 @@ import type { ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
-import { listMemberClasses, memberClassIdFor } from '../classes'
-import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees'
+import { listMemberClasses, memberClassIdFor } from '../fees/classes'
+import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
 
 /** The fees with all that their list and their form show. */
 export function loadFeeList(context: ServiceContext) {

@@ -13,9 +13,9 @@ import { toKitInvoices } from '../../bills/kit-invoices'
 import { loadMemberLink } from '../../community/links/answers/addresses'
 import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
-import { getMemberClass } from '../classes'
 import { listMemberContacts } from '../contacts'
-import { lastIssuedMonth, monthlyDuesOfMember } from '../member-terms'
+import { getMemberClass } from '../fees/classes'
+import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
 import { getVivovMember, shownContactName, shownName, shownPhone } from '../members'
 
 const LATEST_BILLS = 8

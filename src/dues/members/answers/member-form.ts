@@ -4,9 +4,9 @@ import { requireVivovManage } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { nextMonthKey } from '../../../shared/periods'
-import { defaultClassFor, listMemberClasses } from '../classes'
-import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees'
-import { lastIssuedMonth, monthlyDuesOfMember } from '../member-terms'
+import { defaultClassFor, listMemberClasses } from '../fees/classes'
+import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
+import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
 import { defaultPayerName, getVivovMember, shownPhone } from '../members'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */

@@ -4,7 +4,7 @@ import { canManageVivov, canSeeNames } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { loadMemberBillBoard } from '../bill-board'
-import { listMemberClasses } from '../classes'
+import { listMemberClasses } from '../fees/classes'
 import { loadVivovMembers, shownContactName, type VivovMember } from '../members'
 
 export interface MembersFilter {

@@ -1,8 +1,8 @@
 import type { ServiceContext } from '../../../../core/service-context'
 import { canManageVivov, canSeeNames, requireVivovManage } from '../../../../group/rights'
 import { presentMonth } from '../../../../group/settings'
-import { listBilledFees } from '../../../members/fees'
-import { lastIssuedMonth } from '../../../members/member-terms'
+import { listBilledFees } from '../../../members/fees/fees'
+import { lastIssuedMonth } from '../../../members/fees/member-terms'
 import { getVivovMember } from '../../../members/members'
 import { canApproveReliefDirectly } from '../decide-relief'
 import {

@@ -4,11 +4,11 @@ import {
   type ScheduleTerms,
   type TermsFee,
   type TermsRelief,
-} from '../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryAll } from '../../core/database'
-import type { Row } from '../../core/schema/rows'
-import { loadDuesSettings } from '../../group/settings'
-import { nextMonthKey } from '../../shared/periods'
+} from '../../../billing/schedules/schedule-terms'
+import { type AppDatabase, queryAll } from '../../../core/database'
+import type { Row } from '../../../core/schema/rows'
+import { loadDuesSettings } from '../../../group/settings'
+import { nextMonthKey } from '../../../shared/periods'
 
 /* What the fee catalog, a member's class and the reliefs say of a month by what is newest. */
 

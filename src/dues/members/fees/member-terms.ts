@@ -1,5 +1,5 @@
-import { feeDueInPeriod } from '../../billing/schedules/fee-lines'
-import { redraftBills, storedPeriods } from '../../billing/schedules/schedule-runs'
+import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
+import { redraftBills, storedPeriods } from '../../../billing/schedules/schedule-runs'
 import {
   loadScheduleTermsHistory,
   requireBillSchedule,
@@ -9,15 +9,15 @@ import {
   saveBillScheduleTerms,
   type TermsFee,
   termsInForceAt,
-} from '../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryOne, reviseRow } from '../../core/database'
-import type { Row } from '../../core/schema/rows'
-import type { ServiceContext } from '../../core/service-context'
-import { loadDuesSettings, presentMonth } from '../../group/settings'
-import { isMonthPeriodCode } from '../../shared/bill-periods'
-import { dateKeyInZone } from '../../shared/dates'
-import { newNotFoundError } from '../../shared/errors'
-import { addMonthsToKey, nextMonthKey } from '../../shared/periods'
+} from '../../../billing/schedules/schedule-terms'
+import { type AppDatabase, queryOne, reviseRow } from '../../../core/database'
+import type { Row } from '../../../core/schema/rows'
+import type { ServiceContext } from '../../../core/service-context'
+import { loadDuesSettings, presentMonth } from '../../../group/settings'
+import { isMonthPeriodCode } from '../../../shared/bill-periods'
+import { dateKeyInZone } from '../../../shared/dates'
+import { newNotFoundError } from '../../../shared/errors'
+import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import {
   type CatalogFee,
   cycleOf,

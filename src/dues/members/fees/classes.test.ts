@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { insertRow } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import { aGroup } from '../../testing/group'
+import { insertRow } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { aGroup } from '../../../testing/group'
 import { defaultClassFor, listMemberClasses, memberClassIdFor, saveMemberClass } from './classes'
 
 test('a class has a name of its own, and goes out of use only without members', async () => {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { loadScheduleTermsHistory } from '../../billing/schedules/schedule-terms'
-import { insertRow, updateRows } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import type { NewRow } from '../../core/schema/rows'
-import { saveDuesSettings } from '../../group/settings'
-import { aBilledHouse } from '../../testing/billed-house'
-import { aGroup, type TestGroup } from '../../testing/group'
+import { loadScheduleTermsHistory } from '../../../billing/schedules/schedule-terms'
+import { insertRow, updateRows } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import type { NewRow } from '../../../core/schema/rows'
+import { saveDuesSettings } from '../../../group/settings'
+import { aBilledHouse } from '../../../testing/billed-house'
+import { aGroup, type TestGroup } from '../../../testing/group'
 import { takeNewestTerms } from './member-terms'
 
 const stamps = { created_at: '2024-01-01', updated_at: '2024-01-01' }

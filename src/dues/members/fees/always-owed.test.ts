@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { issueBillInvoice } from '../../billing/issue-invoices'
-import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { queryAll } from '../../core/database'
-import { saveDuesSettings } from '../../group/settings'
-import { padTwo } from '../../shared/dates'
+import { issueBillInvoice } from '../../../billing/issue-invoices'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { queryAll } from '../../../core/database'
+import { saveDuesSettings } from '../../../group/settings'
+import { padTwo } from '../../../shared/dates'
 import {
   applyFees,
   comeBack,
@@ -14,18 +14,18 @@ import {
   owed,
   owedAhead,
   takeNewest,
-} from '../../testing/dues-notebook'
-import { aGroup, moveClock } from '../../testing/group'
-import { randomNumbers } from '../../testing/random'
-import { payMemberInvoices } from '../bills/pay-member-invoices'
-import { quoteMemberPrepay } from '../bills/prepayment'
-import { approveVivovRelief, endVivovRelief } from '../community/reliefs/decide-relief'
-import { requestVivovRelief } from '../community/reliefs/request-relief'
+} from '../../../testing/dues-notebook'
+import { aGroup, moveClock } from '../../../testing/group'
+import { randomNumbers } from '../../../testing/random'
+import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { quoteMemberPrepay } from '../../bills/prepayment'
+import { approveVivovRelief, endVivovRelief } from '../../community/reliefs/decide-relief'
+import { requestVivovRelief } from '../../community/reliefs/request-relief'
+import { endMember, reactivateMember } from '../member-end'
+import { createMemberFromForm } from '../save-member'
+import { updateVivovMember } from '../update-member'
 import { listMemberClasses } from './classes'
 import { applyDueDayToMembers, applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees'
-import { endMember, reactivateMember } from './member-end'
-import { createMemberFromForm } from './save-member'
-import { updateVivovMember } from './update-member'
 
 const FIRST = monthOfKey('2025-01')
 const MONTHS = 24

@@ -1,5 +1,5 @@
-import { insertAuditLog } from '../../core/audit-log'
-import { editionConfig } from '../../core/config'
+import { insertAuditLog } from '../../../core/audit-log'
+import { editionConfig } from '../../../core/config'
 import {
   type AppDatabase,
   insertRow,
@@ -7,17 +7,17 @@ import {
   queryAll,
   queryOne,
   reviseRow,
-} from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import { newId, stableIdFromKey } from '../../core/ids'
-import type { Row } from '../../core/schema/rows'
-import type { ServiceContext } from '../../core/service-context'
-import { nowIso } from '../../core/time'
-import { currentMemberKind } from '../../group/group-kind'
-import { nextSort } from '../../group/next-sort'
-import { requireVivovManage } from '../../group/rights'
-import { newInvalidError, newNotFoundError } from '../../shared/errors'
-import type { GroupKind, MemberKind } from '../../shared/group-kinds'
+} from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { newId, stableIdFromKey } from '../../../core/ids'
+import type { Row } from '../../../core/schema/rows'
+import type { ServiceContext } from '../../../core/service-context'
+import { nowIso } from '../../../core/time'
+import { currentMemberKind } from '../../../group/group-kind'
+import { nextSort } from '../../../group/next-sort'
+import { requireVivovManage } from '../../../group/rights'
+import { newInvalidError, newNotFoundError } from '../../../shared/errors'
+import type { GroupKind, MemberKind } from '../../../shared/group-kinds'
 
 const LONGEST_NAME = 60
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { execute, queryAll } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import { aGroup, moveClock } from '../../testing/group'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { execute, queryAll } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { aGroup, moveClock } from '../../../testing/group'
+import { createMemberFromForm } from '../save-member'
 import { memberClassIdFor } from './classes'
 import {
   applyFeeChangeToMembers,
@@ -13,7 +14,6 @@ import {
   nextTurnOf,
   saveFeeCatalogEntry,
 } from './fees'
-import { createMemberFromForm } from './save-member'
 
 const fee = (label: string, changes: Partial<FeeEntryInput> = {}): FeeEntryInput => ({
   label,
