@@ -26,7 +26,7 @@ export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
   const putOff = () => {
     close()
     showInfoSnackbar(
-      'Tarif baru belum masuk tagihan. Ia ikut bila tarif lain diterapkan, atau buka lagi vivovnya dan tekan Simpan.',
+      'Tarif baru belum masuk tagihan. Ikut berlaku saat tarif lain diterapkan, atau buka lagi vivovnya dan tekan Simpan.',
     )
   }
   return (
