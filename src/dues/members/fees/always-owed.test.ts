@@ -160,7 +160,7 @@ test.each([
         const [member, count] = [active(), oneOf([1, 3, 6])]
         const { periods, total } = quoteMemberPrepay(context, member.id, count)
         // A month lasts until the next due day.
-        const first = day < (member.pages[book.now]?.dueDay ?? 0) ? book.now - 1 : book.now
+        const first = day < (member.pages[book.now] ?? book).dueDay ? book.now - 1 : book.now
         const billed = new Set(billsOf(member).map(({ period }) => period))
         const open = Array.from({ length: book.now + count + 3 - first }, (_, index) => first + index)
           .map(month => ({ period: monthKey(month), amount: owedAhead(book, member, month) }))
