@@ -116,7 +116,9 @@ test('a collector sees only the own block, takes cash there and hands it over', 
   await expect(page.getByTestId('my-cash-amount')).toContainText(MONTHLY)
   await page.getByTestId('my-cash-handover').click()
   await page.getByTestId('handover-counted').fill('850000')
-  await page.getByTestId('handover-ok').click()
+  await page.getByTestId('handover-ok').evaluate((button: HTMLElement) => {
+    for (const _ of ['a tap', 'and one too many']) button.click()
+  })
   await page.getByRole('dialog', { name: 'Setor Rp850.000?' }).getByRole('button', { name: 'Batal' }).click()
   await page.getByTestId('handover-counted').fill('50000')
   await page.getByTestId('difference-cause-ELSEWHERE').click()

@@ -61,7 +61,7 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
 
   await slowDown(page)
   await pickFile(page, 'expense-gallery', 'public/icon-192.png')
-  const takesText = await form.evaluate(async element => {
+  const { takesText, behind } = await form.evaluate(async element => {
     const drawn = () => new Promise(resolve => setTimeout(resolve))
     const find = (testId: string) => element.querySelector<HTMLElement>(`[data-testid=${testId}]`)!
     const fund = [...element.querySelectorAll('button')].find(
@@ -69,12 +69,15 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
     )
     fund!.click()
     await drawn()
-    find('expense-save').click()
+    const { x, y } = find('expense-save').getBoundingClientRect()
+    const finger = { bubbles: true, detail: 1, clientX: x + 20, clientY: y + 20 }
+    find('expense-save').dispatchEvent(new MouseEvent('click', finger))
     await drawn()
     find('expense-note').focus()
-    return document.activeElement === find('expense-note')
+    const takesText = document.activeElement === find('expense-note')
+    while (element.isConnected) await drawn()
+    return { takesText, behind: document.elementFromPoint(finger.clientX, finger.clientY)!.closest('button') }
   })
-  await expect(form).toBeHidden()
   await page.getByTestId('nav-cash').click()
   await page
     .getByTestId(/^book-/)
@@ -83,6 +86,7 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
   await expect(page.getByText('Dana keamanan · dari Tunai Bendahara')).toBeVisible()
   await expect(page.getByRole('img', { name: 'Foto nota' })).toHaveJSProperty('naturalWidth', 192)
   expect(takesText).toBe(false)
+  expect(behind, 'what the next tap of an impatient finger meets').toBeNull()
 })
 
 test('whoever taps on after opening the payment saves none; the board two pages below learns of the one that is saved', async ({

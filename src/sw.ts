@@ -1,4 +1,11 @@
-import { addPlugins, createHandlerBoundToURL, type PrecacheEntry, precacheAndRoute } from 'workbox-precaching'
+import { setCacheNameDetails } from 'workbox-core'
+import {
+  addPlugins,
+  cleanupOutdatedCaches,
+  createHandlerBoundToURL,
+  type PrecacheEntry,
+  precacheAndRoute,
+} from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import type { TakeOverRequest } from './platform/new-version'
 import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-messages'
@@ -16,6 +23,9 @@ declare const self: ServiceWorkerGlobalScope & { __WB_MANIFEST: PrecacheEntry[] 
  * visit tries again.
  */
 const files: PrecacheEntry[] = self.__WB_MANIFEST
+// Not where earlier versions kept theirs: they took what they got, and a file that is there is never fetched anew.
+setCacheNameDetails({ precache: 'checked-files' })
+cleanupOutdatedCaches()
 addPlugins([
   {
     // What the browser has kept of such an answer must not stand in the way for good.

@@ -5,6 +5,7 @@ const fix = { coords: { latitude: -6.1753924, longitude: 106.8271528, accuracy: 
 
 test.each([
   ['the question was swiped away', { code: 1 }, 'prompt', 'denied'],
+  ['the question was left open', undefined, 'prompt', 'denied'],
   ['the answer was "Block"', { code: 1 }, 'denied', 'deniedForever'],
   ['no signal came', { code: 3 }, 'granted', 'timeout'],
   [
@@ -20,10 +21,16 @@ test.each([
     geolocation: {
       getCurrentPosition(resolve: (fix: object) => void, reject: (error: object) => void) {
         state = stateAfter ?? state
-        return answer === fix ? resolve(answer) : reject(answer)
+        if (answer) return answer === fix ? resolve(answer) : reject(answer)
       },
     },
   })
-  onTestFinished(() => void vi.unstubAllGlobals())
-  expect(await locateCurrentPosition()).toEqual(expected)
+  vi.useFakeTimers()
+  onTestFinished(() => {
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+  const located = locateCurrentPosition()
+  await vi.runAllTimersAsync()
+  expect(await located).toEqual(expected)
 })

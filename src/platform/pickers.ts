@@ -18,15 +18,19 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
     }
     input.addEventListener('change', end)
     input.addEventListener('cancel', end)
-    if (!('popover' in input)) endWithNextTap(end)
+    if (!('popover' in input) && 'userAgentData' in navigator) endWithNextTap(end)
     input.hidden = true
     document.body.append(input) // some browsers forget an input that stands nowhere
     input.click()
   })
 }
 
+/** What was picked comes a moment after the page has the focus again. */
+const FILE_COMES_WITHIN_MS = 1000
+
 /** Chrome before 113 doesn't tell that the picker was left: whoever is back on the page and taps there has left it. */
 function endWithNextTap(end: () => void): void {
   const once = { once: true, capture: true }
-  window.addEventListener('focus', () => window.addEventListener('pointerdown', end, once), once)
+  const endSoon = () => setTimeout(end, FILE_COMES_WITHIN_MS)
+  window.addEventListener('focus', () => window.addEventListener('pointerdown', endSoon, once), once)
 }

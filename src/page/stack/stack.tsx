@@ -101,9 +101,10 @@ export function PageStack({ children }: { children: ReactNode }) {
   }, [shown])
 
   const takeTap = (event: MouseEvent) => {
-    // A second tap while a page is on its way would open it twice.
-    if (opening.current !== undefined) event.stopPropagation()
-    else tapShield.noteTap(event)
+    if (opening.current === undefined) return tapShield.noteTap(event)
+    // A second tap while a page is on its way would open it twice. Nor may the browser send the form around a button.
+    event.stopPropagation()
+    event.preventDefault()
   }
 
   const rememberFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) =>

@@ -18,8 +18,9 @@ export function useTapShield() {
   }
   return {
     element: <div className={styles.shield} ref={shield} onPointerDown={liftLater} />,
-    noteTap({ clientX, clientY }: MouseEvent) {
-      tap.current = { left: `${clientX}px`, top: `${clientY}px` }
+    noteTap({ detail, clientX, clientY }: MouseEvent) {
+      const isByFinger = detail > 0 // a key has no place, nor has a tap that had to wait: the finger's own holds
+      if (isByFinger) tap.current = { left: `${clientX}px`, top: `${clientY}px` }
     },
     /** Each tap counts once: whoever comes back with the phone's own button may tap the same place again at once. */
     pageChanged(opened: boolean) {
