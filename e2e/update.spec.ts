@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { test as base, expect, type Page } from '@playwright/test'
 import { buildWithoutServer as buildA, buildWithServer as buildB } from './builds'
 import { startStaticHost } from './static-host'
@@ -26,12 +26,25 @@ async function install(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller)
 }
 
+/** As the first versions did when the host answered so: they looked at none of their files. */
+async function keepAPageForADatabase(name: string): Promise<void> {
+  const files = await caches.open(`workbox-precache-v2-${new URL('.', location.href)}`)
+  await files.put(
+    `assets/${name}`,
+    new Response('<!doctype html>', { headers: { 'content-type': 'text/html' } }),
+  )
+}
+
 test('a new version is offered, comes with one tap, and has the books and a backup of them, whatever the host adds to pages', async ({
   page,
   host,
   context,
 }) => {
   await install(page)
+  await page.evaluate(
+    keepAPageForADatabase,
+    readdirSync(`${buildB}/assets`).find(name => name.endsWith('.wasm'))!,
+  )
   host.build = buildB
   const ownAddition = '<script src="assets/statistik.js"></script>'
   host.files['index.html'] = readFileSync(`${buildB}/index.html`, 'utf8').replace(
