@@ -41,7 +41,7 @@ const readPhotosSlowly = (page: Page) =>
     window.createImageBitmap = readLater as typeof createImageBitmap
   })
 
-test('what was chosen right before "Simpan" is saved with it: the fund, and a photo that is still being read; if that fails, nothing is', async ({
+test('what was chosen right before "Simpan" is saved with it: the fund, and a photo that is still being read; if that fails, or the person goes on filling in, nothing is', async ({
   page,
 }) => {
   await createGroup(page)
@@ -58,6 +58,11 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
   await page.getByTestId('expense-save').click()
   await expect(page.getByText('gambar ini tidak terbaca')).toBeVisible()
   await expect(page.getByTestId('expense-save')).toBeEnabled()
+  await pickFile(page, 'expense-gallery', 'public/icon-512.png')
+  await page.getByTestId('expense-save').click()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Lanjut isi' }).click()
+  await expect(page.getByTestId('expense-photo')).toBeVisible()
 
   await slowDown(page)
   await pickFile(page, 'expense-gallery', 'public/icon-192.png')

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { countErrorsSaid } from '../messages/messages'
 import { useLayerPlace } from '../stack/layer-place'
+import { watchOpenPages } from '../stack/stack'
 
 /**
  * A tap that waits for what is still on its way to the page, and then counts, once. The button is tapped anew for it:
@@ -14,14 +15,18 @@ export function useWaitingTap(button: RefObject<HTMLButtonElement | null>) {
   useEffect(() => {
     if (!isWaiting) return
     const errorsBefore = countErrorsSaid()
-    return arrivals.whenAllAreThere(() => {
-      // What failed has said so, below the page or in a dialog above it.
-      const hasFailed = countErrorsSaid() > errorsBefore || button.current?.closest('[inert]')
+    const forget = arrivals.whenAllAreThere(() => {
       tapsAnew.current = true
-      if (!hasFailed) button.current?.click()
+      if (countErrorsSaid() === errorsBefore) button.current?.click()
       tapsAnew.current = false
       setWaiting(false)
     })
+    // A dialog says what failed, or asks whoever goes back: nothing is saved behind it, nor by itself after it.
+    const unwatch = watchOpenPages(() => setWaiting(false))
+    return () => {
+      forget()
+      unwatch()
+    }
   }, [isWaiting, arrivals, button])
 
   /** Asked at each tap. */
