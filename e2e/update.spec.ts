@@ -56,6 +56,7 @@ test('a new version is offered, comes with one tap, and has the books and a back
   await signIn(page, owner.username, owner.pin)
   await page.getByRole('button', { name: 'Perbarui' }).click()
   await runs(page, buildB)
+  expect(await page.evaluate(() => caches.keys())).toHaveLength(1)
 
   await context.setOffline(true)
   host.close()

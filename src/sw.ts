@@ -1,11 +1,5 @@
 import { setCacheNameDetails } from 'workbox-core'
-import {
-  addPlugins,
-  cleanupOutdatedCaches,
-  createHandlerBoundToURL,
-  type PrecacheEntry,
-  precacheAndRoute,
-} from 'workbox-precaching'
+import { addPlugins, createHandlerBoundToURL, type PrecacheEntry, precacheAndRoute } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import type { TakeOverRequest } from './platform/new-version'
 import { LAUNCH_MARK, type PushData, type PushNews } from './shared/push-messages'
@@ -25,7 +19,9 @@ declare const self: ServiceWorkerGlobalScope & { __WB_MANIFEST: PrecacheEntry[] 
 const files: PrecacheEntry[] = self.__WB_MANIFEST
 // Not where earlier versions kept theirs: they took what they got, and a file that is there is never fetched anew.
 setCacheNameDetails({ precache: 'checked-files' })
-cleanupOutdatedCaches()
+self.addEventListener('activate', event =>
+  event.waitUntil(caches.delete(`workbox-precache-v2-${self.registration.scope}`)),
+)
 addPlugins([
   {
     // What the browser has kept of such an answer must not stand in the way for good.

@@ -22,7 +22,10 @@ export function useWaitingTap(button: RefObject<HTMLButtonElement | null>) {
       setWaiting(false)
     })
     // A dialog says what failed, or asks whoever goes back: nothing is saved behind it, nor by itself after it.
-    const unwatch = watchOpenPages(() => setWaiting(false))
+    const unwatch = watchOpenPages(() => {
+      forget()
+      setWaiting(false)
+    })
     return () => {
       forget()
       unwatch()
