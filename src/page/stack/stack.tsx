@@ -61,6 +61,8 @@ export function PageStack({ children }: { children: ReactNode }) {
   // From the tap until the page is there. `useTransition` would tell it too, but draw the whole stack once more first.
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [takesLong, setTakesLong] = useState(false)
+  /** What is open isn't drawn yet. */
+  const isChanging = useRef(false)
   const tapShield = useTapShield()
   const frames = useRef<HTMLDivElement>(null)
   const focusPlaces = useRef(new WeakMap<Element, HTMLElement>())
@@ -68,6 +70,7 @@ export function PageStack({ children }: { children: ReactNode }) {
   useEffect(() => {
     const unwatch = layers.watch(opens => {
       const next = layers.all()
+      isChanging.current = true
       // What opens may still wait for its answers; until they are there, the page before it stays in view.
       if (opens) {
         opening.current ??= setTimeout(() => setTakesLong(true), 300)
@@ -94,6 +97,7 @@ export function PageStack({ children }: { children: ReactNode }) {
     tapShield.pageChanged(opening.current !== undefined)
     clearTimeout(opening.current)
     opening.current = undefined
+    isChanging.current = false
     setTakesLong(false)
     skipWhatIsHidden(frames.current!.children)
     focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
@@ -101,8 +105,9 @@ export function PageStack({ children }: { children: ReactNode }) {
   }, [shown])
 
   const takeTap = (event: MouseEvent) => {
-    if (opening.current === undefined) return tapShield.noteTap(event)
-    // A second tap while a page is on its way would open it twice. Nor may the browser send the form around a button.
+    if (!isChanging.current) return tapShield.noteTap(event)
+    // A second tap would open twice what is on its way, and save twice what has closed: React may draw that its button
+    // works no more before it draws that its page is gone. Nor may the browser send the form around a button.
     event.stopPropagation()
     event.preventDefault()
   }
