@@ -18,16 +18,26 @@ test('whoever taps on until a form closes has saved it once', async ({ page }) =
   await createGroup(page)
   await setUpHouses(page, { A: 1 })
   await page.getByTestId('nav-cash').click()
-  await page.getByTestId('cash-transfer').click()
-  const form = page.getByTestId('transfer-form')
-  await form.getByRole('button', { name: 'Tunai Bendahara' }).first().click()
-  await page.getByTestId('transfer-amount').fill('1000')
   await slowDown(page)
-  await page.getByTestId('transfer-save').evaluate((button: HTMLElement) => {
-    const tapping = setInterval(() => (button.isConnected ? button.click() : clearInterval(tapping)), 5)
-  })
-  await expect(form).toBeHidden()
-  await expect(page.getByTestId(/^book-/)).toHaveCount(1)
+  const form = page.getByTestId('transfer-form')
+  // What React draws first, the closed form or its button's end, goes round with each change on screen.
+  for (let saved = 0; saved < 12; saved++) {
+    await page.getByTestId('cash-transfer').click()
+    const from = form.getByRole('button', { name: 'Tunai Bendahara' }).first()
+    for (let taps = 0; taps <= saved % 2; taps++) await from.click()
+    await page.getByTestId('transfer-amount').fill('1000')
+    await page.getByTestId('transfer-save').evaluate((button: HTMLElement) => {
+      const { port1, port2 } = new MessageChannel() // between any two steps of React
+      port1.onmessage = () => {
+        if (!button.isConnected) return
+        button.click()
+        port2.postMessage(0)
+      }
+      port2.postMessage(0)
+    })
+    await expect(form).toBeHidden()
+  }
+  await expect(page.getByTestId('cash-total')).toContainText('Tunai Bendahara-Rp12.000')
 })
 
 /** As long as a cheap phone needs for a photo of its camera. */
