@@ -33,8 +33,9 @@ export function useFillingTask<Args extends unknown[]>(task: (...args: Args) => 
 }
 
 /**
- * While it runs, a second tap does nothing, and `busy` shows that it works. That ends together with what it changed
- * on screen: on a slow phone a form that was saved still takes taps for a moment before it closes.
+ * While it runs, a second tap does nothing, and `busy` shows that it works. That ends in a transition, as what it
+ * changed on screen mostly comes in one. React draws them one by one, in no fixed order: for the moment in which a
+ * closed form is still there, the page stack holds back its taps.
  */
 export function useOneAtATime<Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) {
   const running = useRef(false)

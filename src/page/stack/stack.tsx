@@ -106,8 +106,8 @@ export function PageStack({ children }: { children: ReactNode }) {
 
   const takeTap = (event: MouseEvent) => {
     if (!isChanging.current) return tapShield.noteTap(event)
-    // A second tap would open twice what is on its way, and save twice what has closed: React may draw that its button
-    // works no more before it draws that its page is gone. Nor may the browser send the form around a button.
+    // A second tap would open twice what is on its way, or save twice what has closed and is still on screen. Nor may
+    // the browser send the form around a button.
     event.stopPropagation()
     event.preventDefault()
   }
