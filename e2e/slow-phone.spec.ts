@@ -113,13 +113,19 @@ test('whoever taps on after opening the payment saves none; the board two pages 
   await page.getByTestId('nav-members').click()
   await page.getByTestId('house-A-1').click()
   const { x, y, width, height } = (await page.getByTestId('member-pay').boundingBox())!
-  const tap = () => page.mouse.click(x + width / 2, y + height / 2)
-  await tap()
-  await page.waitForFunction(() => document.querySelector('[data-testid=pay-save]')) // it stands in the same place
-  for (let again = 0; again < 3; again++) {
-    await tap()
-    await page.waitForTimeout(250)
-  }
+  const place = [x + width / 2, y + height / 2] as const
+  const tappingOn = page.evaluate(async place => {
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+    while (!document.querySelector('[data-testid=pay-save]')) await wait(5) // it stands in the same place
+    for (let again = 0; again < 4; again++) {
+      const hit = document.elementFromPoint(...place) as HTMLElement
+      hit.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+      hit.click()
+      await wait(200)
+    }
+  }, place)
+  await page.mouse.click(...place)
+  await tappingOn
   await page.getByTestId('pay-amount').fill('50000')
   await savePayment(page)
   await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')
