@@ -64,13 +64,15 @@ export interface TakenInShift {
   shift: Shift
   taken: number
   brought: number
+  /** Came in, and has left again. */
+  givenOut: number
 }
 
 /** A daily drawer opens with the group's cash of the day before. */
 export function takenInShift(db: AppDatabase, shift: Shift): TakenInShift {
   const summary = computeShiftSummary(db, shift)
   const brought = isAutoDailyDrawer(shift) ? 0 : summary.openingCash
-  return { shift, taken: expectedCash(summary) - brought, brought }
+  return { shift, taken: expectedCash(summary) - brought, brought, givenOut: summary.cashOut }
 }
 
 /** A collector owes what he took in. What he brought along he may hand over with it, or keep. */

@@ -24,6 +24,8 @@ export interface CollectorCash {
   /** That, with small change of his own beside it. */
   booked: BookedCash
   paymentCount: number
+  /** Of those payments, what he no longer carries. */
+  givenOut: number
 }
 
 /** None while the officer has no open shift: then every rupiah has been handed over. */
@@ -36,6 +38,7 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
     amountIdr: totalOf(shifts.map(({ taken }) => taken)),
     booked: cashInPocket(shifts),
     paymentCount: totalOf(shifts.map(({ shift }) => countCashReceipts(db, shift.id))),
+    givenOut: totalOf(shifts.map(shift => shift.givenOut)),
   }
 }
 

@@ -81,7 +81,7 @@ test('a collector hands over in two parts, and only what is missing in the end i
   expect(() => handOverCash(joko, 100_000)).toThrow('Pilih dulu sebab selisih setoran')
   expect(() => handOverCash(joko, 0, '', 'ELSEWHERE')).toThrow('Belum ada uang yang disetor')
   handOverCash(joko, 100_000, 'sisanya besok', 'ELSEWHERE')
-  expect(cashInHand(joko)).toMatchObject({ amountIdr: 50_000 })
+  expect(cashInHand(joko)).toMatchObject({ amountIdr: 50_000, paymentCount: 1, givenOut: 100_000 })
   takeCash(joko, 20_000)
   expect(handOverCash(joko, 65_000, '', 'REAL')).toMatchObject({ status: 'CLOSED', cash_diff: -5000 })
   expect(computeVivovBalances(group.db).total).toBe(165_000)

@@ -9,6 +9,7 @@ import { SectionHeader } from '../../../../page/rows/section-header'
 import { push } from '../../../../page/stack/stack'
 import { formatShortDateTime } from '../../../../shared/dates'
 import { formatRupiah } from '../../../../shared/money'
+import type { CollectorCash } from '../collector-cash'
 import { HandoverDialog } from './handover-dialog'
 
 /** How much of the group's cash the collector carries, and the way to give it to the treasurer. */
@@ -21,6 +22,13 @@ export const DepositTab = () => (
 
 /** For an officer whose role keeps no shifts, but who carries cash all the same. */
 export const DepositScreen = () => <Deposit title="Setor tunai" whenEmpty="Semua tunai sudah disetor." />
+
+/** After a part was handed over, the payments come to more than he holds. */
+const whereFrom = ({ paymentCount, openedAt, givenOut }: CollectorCash) =>
+  [
+    `${paymentCount} pembayaran sejak ${formatShortDateTime(openedAt)}`,
+    ...(givenOut > 0 ? [`sudah diserahkan ${formatRupiah(givenOut)}`] : []),
+  ].join(' · ')
 
 interface DepositProps extends Pick<ComponentProps<typeof PageFrame>, 'header' | 'title'> {
   whenEmpty: string
@@ -48,7 +56,7 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
       <FigureCard
         label="Tunai di tangan"
         figure={formatRupiah(amount)}
-        detail={cash && `${cash.paymentCount} pembayaran sejak ${formatShortDateTime(cash.openedAt)}`}
+        detail={cash && whereFrom(cash)}
         testId="my-cash-amount"
       />
       <Text tone="muted">
