@@ -311,16 +311,17 @@ test('names what it leaves out of a book', async () => {
   const book = aWorkbook({
     Kas: [
       'No;Tanggal;Uraian;Masuk;Keluar;Saldo;No Bukti',
-      '1;5/7/2026;Iuran;500;;500;17',
-      '2;6/7/2026;Air;;lima;;',
+      '1;1/7/2026;Sisa bulan lalu;;;100;',
+      '2;5/7/2026;Iuran;500;;600;17',
+      '3;6/7/2026;Air;;lima;;',
       ';;Mengetahui,',
     ],
     Rekap: ['Bulan;Masuk', 'Juli;500'],
   })
-  expect(planOldBookImport(context, book, { remainder: 500 }).notes).toEqual([
+  expect(planOldBookImport(context, book, { remainder: 600 }).notes).toEqual([
     'Kolom "No Bukti" tidak dikenal, dilewati',
     'Hanya lembar "Kas" yang dibaca. Lembar "Rekap" dilewati.',
-    'Baris 3 tidak berisi uang, dilewati',
+    'Baris 4 tidak berisi uang, dilewati',
   ])
 })
 

@@ -27,7 +27,7 @@ export function readOldBook(funds: readonly DuesFund[], file: ImportTable): Read
     notes: [
       ...unreadColumnNotes(table, oldBookTitles, columnIndex),
       ...leftOutNotes(table),
-      ...emptyRowNotes(written),
+      ...emptyRowNotes(rows),
     ],
     rows: rows.filter(hasMoney),
     remainder: lastBalance(rows),
@@ -55,6 +55,6 @@ const lastBalance = (oldestFirst: readonly ReadRow[]): number | undefined =>
 /** An amount may be missing, or stand in words. */
 function emptyRowNotes(rows: readonly ReadRow[]): string[] {
   const empty = rows.filter(row => row.hasOwnDay && row.name && !hasMoney(row))
-  const numbers = empty.map(({ rowNumber }) => rowNumber).join(', ')
-  return numbers ? [`Baris ${numbers} tidak berisi uang, dilewati`] : []
+  const numbers = empty.map(({ rowNumber }) => rowNumber).sort((a, b) => a - b)
+  return numbers.length > 0 ? [`Baris ${numbers.join(', ')} tidak berisi uang, dilewati`] : []
 }
