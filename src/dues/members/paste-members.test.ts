@@ -71,4 +71,5 @@ test('what waits goes on waiting when the lines around it are saved', async () =
     added: 1,
     left: 'Ibu-ibu\nBandung, 5 Mei 2027\nAsep',
   })
+  expect(add('Daftar anggota\n1. Dedi\n2. Eka\nTerima kasih')).toMatchObject({ added: 2, left: '' })
 })

@@ -51,7 +51,10 @@ function checkAgainstMembers(db: AppDatabase, rows: readonly PastedMemberRow[], 
   }
 }
 
-/** Saves what can be saved of a pasted text, and answers what is left of it. */
+/**
+ * Saves what can be saved of a pasted text, and answers what is left of it for people to look at. Its title and thanks
+ * alone are nothing of the kind.
+ */
 export function addPastedMembers(
   context: ServiceContext,
   text: string,
@@ -61,7 +64,9 @@ export function addPastedMembers(
   const { rows, isNumbered } = readPastedList(context, text, before)
   const added = saveMembersFromPaste(context, readyRows(rows), firstBilledMonth).length
   const lines = linesOf(text)
-  const left = rows.filter(({ problems }) => problems.length > 0).map(({ line }) => lines[line - 1])
+  const waiting = rows.filter(({ problems }) => problems.length > 0)
+  const isDone = waiting.every(({ problems }) => problems[0] === 'NO_MEMBER')
+  const left = isDone ? [] : waiting.map(({ line }) => lines[line - 1])
   return { added, left: left.join('\n'), isNumbered }
 }
 
