@@ -1,5 +1,5 @@
 import { insertAuditLog } from '../core/audit-log'
-import { inTransaction, queryAll } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
@@ -36,7 +36,7 @@ export function cancelBillPayment(context: ServiceContext, paymentId: string, re
   if (voidedPaymentIds(listInvoicePayments(db, invoice.id)).has(paymentId))
     throw newInvalidError('Pembayaran ini sudah dibatalkan')
   const excess = paymentExcess(payment)
-  if (excess > freeCreditBalance(context, invoice.customer_id)) {
+  if (excess > freeCreditBalance(context, holderOfExcess(db, payment, invoice))) {
     throw newInvalidError(
       `Kelebihan bayar ${formatRupiahCompact(excess)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
     )
@@ -58,7 +58,7 @@ function cancelBillPaymentTx(
   if (excess > 0) {
     postCustomerCreditEntry(context, {
       id: ids('customer_credits'),
-      customerId: invoice.customer_id,
+      customerId: holderOfExcess(db, payment, invoice),
       amount: -excess,
       kind: 'ADJUST',
       note: `Batal kelebihan bayar ${payment.number}`,
@@ -86,6 +86,18 @@ function cancelBillPaymentTx(
   })
   return id
 }
+
+/** Another phone may have known the bill as somebody else's. */
+const holderOfExcess = (
+  db: AppDatabase,
+  { invoice_id, at }: BillPayment,
+  { customer_id }: BillInvoice,
+): string =>
+  queryOne<{ id: string }>(
+    db,
+    "SELECT customer_id AS id FROM customer_credits WHERE ref_type = 'bill_invoice' AND ref_id = ? AND at = ? AND amount > 0",
+    [invoice_id, at],
+  )?.id ?? customer_id
 
 /** Gives back what the payment's sale still holds. When that is nothing, only the bill is left to correct. */
 function refundPayment(context: ServiceContext, payment: BillPayment, reason: string): void {

@@ -3,9 +3,11 @@ import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { inSlices } from '../core/slices'
 import { postCustomerCreditEntry } from '../customers/credit'
+import { resolveMergedCustomerId } from '../customers/families'
 import { requireBillingApp } from './bill-apps'
 import {
   type BillInvoice,
+  type BillPayment,
   listInvoicePayments,
   listPossibleDuplicatePayments,
   paymentExcess,
@@ -38,7 +40,11 @@ export function settleInvoice(context: ServiceContext, invoiceId: string): void 
     [SURPLUS, invoiceId],
   )!
   if (surplus === 0 && booked.count === 0) return
-  if (surplus !== booked.amount) postSurplus(context, invoice, surplus - booked.amount, booked.count)
+  if (surplus !== booked.amount) {
+    const holder = surplus < booked.amount ? holderOfSurplus(db, invoiceId) : undefined
+    const customerId = holder ?? payerOfSurplus(db, invoice, payments)
+    postSurplus(context, invoice, { customerId, amount: surplus - booked.amount, count: booked.count })
+  }
   requireBillingApp(invoice.app).onSurplus(context, invoice, payments, surplus)
 }
 
@@ -49,10 +55,36 @@ export function settleInvoice(context: ServiceContext, invoiceId: string): void 
 export const surplusEntryId = (invoiceId: string, where: string, count: number): string =>
   stableIdFromKey(`bill-surplus|${invoiceId}|${where}|${count}`)
 
-function postSurplus(context: ServiceContext, invoice: BillInvoice, amount: number, count: number): void {
+/** Somebody else than whose the bill is, where a phone that took money for it hadn't heard of new residents. */
+function payerOfSurplus(
+  db: AppDatabase,
+  { customer_id }: BillInvoice,
+  payments: readonly BillPayment[],
+): string {
+  const payers = queryAll<{ id: string }>(
+    db,
+    'SELECT customer_id AS id FROM sales WHERE id IN (SELECT value FROM json_each(?)) AND customer_id IS NOT NULL ORDER BY at DESC, id',
+    [JSON.stringify(payments.map(payment => payment.sale_id))],
+  ).map(({ id }) => resolveMergedCustomerId(db, id))
+  return payers.find(id => id !== resolveMergedCustomerId(db, customer_id)) ?? customer_id
+}
+
+const holderOfSurplus = (db: AppDatabase, invoiceId: string): string | undefined =>
+  queryOne<{ id: string }>(
+    db,
+    `SELECT customer_id AS id FROM customer_credits WHERE ref_type = ? AND ref_id = ?
+     GROUP BY customer_id HAVING sum(amount) > 0 ORDER BY sum(amount) DESC, customer_id`,
+    [SURPLUS, invoiceId],
+  )?.id
+
+function postSurplus(
+  context: ServiceContext,
+  invoice: BillInvoice,
+  { customerId, amount, count }: { customerId: string; amount: number; count: number },
+): void {
   postCustomerCreditEntry(context, {
     id: surplusEntryId(invoice.id, 'credit', count),
-    customerId: invoice.customer_id,
+    customerId,
     amount,
     kind: amount > 0 ? 'TOPUP' : 'ADJUST',
     note:

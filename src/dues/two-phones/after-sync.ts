@@ -10,6 +10,7 @@ import { arisanGroupLocationId } from '../../group/group-kind'
 import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
 import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
+import { giveBillsToNewcomers } from './newcomers-bills'
 
 /** Puts right what two phones that were offline can have done to the books; each step can be taken again. */
 export async function refreshVivovAfterSync(
@@ -19,6 +20,7 @@ export async function refreshVivovAfterSync(
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   if (changed('users', 'shifts')) closeShiftsOfLeavers(context)
   if (changed('shifts')) takeBackUnheardDifferences(context)
+  if (changed('bill_invoices', 'vivov_member_contacts')) giveBillsToNewcomers(context.db)
   await settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links'))
     for (const group of new Set([null, arisanGroupLocationId(context.db) ?? null]))

@@ -469,6 +469,39 @@ test('a newcomer whom two phones note is one, with what was paid on either', asy
   ])
 })
 
+test.each([0, 1])(
+  'what a phone bills in the name of who has left is the newcomer’s, and the credit of each stays theirs (%i)',
+  async place => {
+    const group = await aNewGroup()
+    const houses = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
+    const left = houses.map(({ id }) => getVivovMember(group.db, id).customerId!)
+    const deposit = { customerId: left[1], amount: 20_000, kind: 'TOPUP', note: '' } as const
+    postCustomerCreditEntry(group.context, deposit)
+    const { phones, meet } = await shared(group)
+    const [knows, unheard] = [phones[place], phones[1 - place]]
+    for (const [index, { id }] of houses.entries())
+      changeMainContact(knows, id, { name: ['Ani', 'Budi'][index] })
+    moveClock('2025-02-03')
+    const [first, second] = houses.map(({ id }) => getVivovMember(knows.db, id))
+    const february = [first, second].map(({ scheduleId }) => scheduleInvoiceId(scheduleId!, '2025-02'))
+    for (const phone of [unheard, knows]) {
+      generateDueDuesInvoices(phone)
+      issueReadyBills(phone, february)
+    }
+    const paid = pay(knows, february[0], 70_000)
+    pay(knows, february[1], 50_000, 'TRANSFER')
+    await meet()
+
+    const credits = () =>
+      [first.customerId, second.customerId, ...left].map(id => customerCreditBalance(phones[0], id!))
+    expect(requireBillInvoice(group.db, february[0]).customer_id).toBe(first.customerId)
+    expect(credits()).toEqual([20_000, 0, 0, 20_000])
+    cancelBillPayment(phones[0], paid, 'salah catat')
+    await meet()
+    expect(credits()).toEqual([0, 0, 0, 20_000])
+  },
+)
+
 test('of two opening balances the later holds, on the accounts and in the funds', async () => {
   const { phones, meet } = await shared(await aNewGroup())
   const [[{ id: account }], [{ id: fund }]] = [
