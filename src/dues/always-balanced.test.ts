@@ -342,7 +342,8 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     },
     /** What the collector brought himself he hands over and gets back, or keeps. */
     handOver() {
-      const lost = oneOf([0, 0, 1000])
+      // No payment comes to it: a loss of just what is cancelled later counts as noted by mistake.
+      const lost = oneOf([0, 0, 777])
       const brought = findOpenStaffShift(collector)?.opening_cash ?? 0
       const ownToo = lost === 0 ? oneOf([0, brought]) : 0
       give('collector', lost, () => {
