@@ -94,7 +94,7 @@ export function takeCashFromShift(
 }
 
 /** In the reason of a movement that brings cash of earlier days into a shift. */
-export const fromEarlierDays = 'dari kas hari sebelumnya'
+const fromEarlierDays = 'dari kas hari sebelumnya'
 
 /**
  * Runs what takes cash back out of a shift, whether it holds that much or not. What the shift lacks has come from
