@@ -15,6 +15,10 @@ export function parseJsonObject<T = unknown>(value: unknown): T | undefined {
 export const isJsonObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Whether two values would be stored alike. */
+export const isSameJson = (a: unknown, b: unknown): boolean =>
+  a === b || JSON.stringify(a) === JSON.stringify(b)
+
 /** An empty object in place of anything else. */
 export const asJsonObject = (value: unknown): Record<string, unknown> => (isJsonObject(value) ? value : {})
 

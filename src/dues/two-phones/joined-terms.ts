@@ -6,6 +6,7 @@ import {
 } from '../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { heardUntil } from '../../core/sync-settings'
+import { isSameJson } from '../../shared/json'
 import { findBilledMember, loadMemberTerms, termsOfMonth } from '../members/fees/member-terms'
 import { newestTerms } from '../members/fees/newest-terms'
 
@@ -44,7 +45,7 @@ function joinTerms(db: AppDatabase, memberId: string, own: Ids, arrived: Ids): v
     const [was, mine, theirs] = [before, here, there].map(versions => termsOfMonth(versions, month))
     if (!was || !mine || !theirs) continue
     const terms = joinParts(was, mine, theirs, newestTerms(db, member, month))
-    if (isSame(terms, termsOfMonth(joined, month))) continue
+    if (isSameJson(terms, termsOfMonth(joined, month))) continue
     const version = { effectiveOn: `${month}-01`, terms }
     const at = instantOfNextVersion(db, member.schedule_id)
     insertScheduleTermsVersion(
@@ -75,8 +76,6 @@ const joinByCode = <T extends { code: string }>(sides: readonly T[][]): T[] =>
   )
 
 function choose<T>(...[was, mine, theirs, newest]: Sides<T>): T {
-  if (isSame(was, mine) || isSame(mine, theirs)) return theirs
-  return isSame(was, theirs) ? mine : newest
+  if (isSameJson(was, mine) || isSameJson(mine, theirs)) return theirs
+  return isSameJson(was, theirs) ? mine : newest
 }
-
-const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)

@@ -1,7 +1,7 @@
 import type { MergeRules } from '../../app/sync-service'
 import type { ContractTable } from '../../core/schema/contract'
 import type { SqlRow, SqlValue } from '../../platform/sqlite'
-import { isJsonObject, parseJsonObject } from '../../shared/json'
+import { isJsonObject, isSameJson, parseJsonObject } from '../../shared/json'
 import { compareByCodeUnits } from '../../shared/text'
 
 /** A row that this phone and another have both changed. Without `was` both have made it. */
@@ -16,7 +16,7 @@ const STAMPS = ['created_at', 'updated_at', 'version']
 /** Whether two rows say the same, whenever they were written. */
 export const sayTheSame = (a: SqlRow, b: SqlRow): boolean =>
   Object.keys({ ...a, ...b }).every(
-    column => STAMPS.includes(column) || same(a[column] ?? null, b[column] ?? null),
+    column => STAMPS.includes(column) || isSameJson(a[column] ?? null, b[column] ?? null),
   )
 
 /** The side that alone has reached a state from which there is no way back: its row is taken whole. */
@@ -58,7 +58,7 @@ export function mergeRow(table: ContractTable, versions: Versions<SqlRow>, rules
     // A phone with an older program says nothing of a column that it lacks.
     if (!(column in pulled)) return mine[column]
     const values = { mine: mine[column], pulled: pulled[column], was: was && (was[column] ?? null) }
-    if (same(values.mine, values.pulled) || (!was && column === 'deleted_at')) return values.pulled
+    if (isSameJson(values.mine, values.pulled) || (!was && column === 'deleted_at')) return values.pulled
     if (column === 'version' && was) return Math.max(Number(values.mine), Number(values.pulled))
     if (table.merge?.lists?.includes(column)) return mergeLists(values)
     const byKey = table.merge?.records?.includes(column) && mergeRecords(values, mineIsLater)
@@ -77,8 +77,8 @@ function choose<V>(
   mineIsLater: boolean,
   standsIn: (value: V) => boolean = () => false,
 ): V {
-  if (isKnown && same(mine, was)) return pulled
-  if (isKnown && same(pulled, was)) return mine
+  if (isKnown && isSameJson(mine, was)) return pulled
+  if (isKnown && isSameJson(pulled, was)) return mine
   if (!isKnown && (pulled == null || pulled === '')) return mine ?? pulled
   if (mine != null && standsIn(mine) !== standsIn(pulled)) return standsIn(mine) ? pulled : mine
   return mineIsLater ? mine : pulled
@@ -95,7 +95,7 @@ function mergeRecords(texts: Versions<SqlValue>, mineIsLater: boolean): string |
     choose({ mine: mine[key], pulled: pulled[key], was: was?.[key] }, texts.was !== undefined, mineIsLater),
   ])
   const merged = Object.fromEntries(entries)
-  return same(merged, pulled) ? String(texts.pulled) : JSON.stringify(merged)
+  return isSameJson(merged, pulled) ? String(texts.pulled) : JSON.stringify(merged)
 }
 
 function recordOf(text: unknown): JsonRecord | undefined {
@@ -106,12 +106,12 @@ function recordOf(text: unknown): JsonRecord | undefined {
 /** What either side added stays, what either took away goes. Texts are sorted, entries by their `at`. */
 function mergeLists(texts: Versions<SqlValue>): SqlValue {
   const [mine, pulled, was] = [texts.mine, texts.pulled, texts.was].map(listOf)
-  const has = (list: unknown[], item: unknown) => list.some(other => same(other, item))
+  const has = (list: unknown[], item: unknown) => list.some(other => isSameJson(other, item))
   const kept = pulled.filter(item => has(mine, item) || !has(was, item))
   const added = mine.filter(item => !has(pulled, item) && !has(was, item))
   const orderOf = (item: unknown) => String((item as { at?: unknown } | null)?.at ?? item)
   const merged = [...kept, ...added].sort((a, b) => compareByCodeUnits(orderOf(a), orderOf(b)))
-  if (same(merged, pulled)) return texts.pulled
+  if (isSameJson(merged, pulled)) return texts.pulled
   return merged.length > 0 ? JSON.stringify(merged) : null
 }
 
@@ -119,5 +119,3 @@ function listOf(text: unknown): unknown[] {
   const value = parseJsonObject(text)
   return Array.isArray(value) ? value : []
 }
-
-const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b)

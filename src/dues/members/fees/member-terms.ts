@@ -17,6 +17,7 @@ import { loadDuesSettings, presentMonth } from '../../../group/settings'
 import { isMonthPeriodCode } from '../../../shared/bill-periods'
 import { dateKeyInZone } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
+import { isSameJson } from '../../../shared/json'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import {
   type CatalogFee,
@@ -193,7 +194,7 @@ function decide(
   const after: ScheduleTermsVersion[] = [...before]
   for (const month of [...new Set(months)].filter(month => month >= first).sort()) {
     const terms = part(termsOfMonth(before, month)!, month)
-    if (isSame(terms, termsOfMonth(after, month))) continue
+    if (isSameJson(terms, termsOfMonth(after, month))) continue
     const version = { effectiveOn: `${month}-01`, terms }
     saveBillScheduleTerms(context, scheduleId, version.effectiveOn, reason, terms)
     after.push(version)
@@ -212,11 +213,9 @@ export const termsOfMonth = (
   month: string,
 ): ScheduleTerms | undefined => termsInForceAt(versions, `${month}-31`)
 
-const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b)
-
 /** A fee that only got another name was not put off. */
 const isChargedAlike = (a: TermsFee | undefined, b: TermsFee | undefined): boolean =>
-  a?.amount_idr === b?.amount_idr && isSame(a?.cycle, b?.cycle)
+  a?.amount_idr === b?.amount_idr && isSameJson(a?.cycle, b?.cycle)
 
 /** At a member's return: nothing is owed from a month on, until newer terms hold. */
 export const saveAbsence = (context: ServiceContext, scheduleId: string, fromMonth: string): void =>
