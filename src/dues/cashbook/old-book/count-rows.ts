@@ -57,56 +57,87 @@ export function countRows<Row extends MoneyRow>(
   counts: (row: Row, role: Role) => boolean,
 ): Counted<Row> {
   const counted = new Map<Row, Role>()
-  /** By fund; all of it under an empty name. */
-  const held = new Map([['', 0]])
-  /** The funds that have had an entry by now. */
-  const begun = new Set<string>()
-  const wentOut: number[] = []
-  /** Below a balance that was left out it begins with that: sums often have it in them. */
-  let cameIn: number[] = []
-  /** Or else rows with money on both sides are the entries themselves. */
-  const hasPlainEntries = oldestFirst.some(row => row.hasOwnDay && !hasBothSides(row))
-
-  function roleOf(row: Row, neighbours: readonly (Row | undefined)[]): Role {
-    const { name, date, fundId, namesFund, moneyIn, moneyOut } = row
-    const isOnlyIn = moneyIn > 0 && moneyOut === 0
-    const balance = held.get(namesFund ? fundId : '')
-    const isCalledBalance = balanceName.test(name)
-    const isCarried = begun.size > 0 && moneyIn === balance // its fund may rest for months
-    const mayOpen = isOnlyIn && !begun.has(fundId) && !isCarried
-    if (mayOpen && (!date || isCalledBalance || openingName.test(name))) return 'OPENING'
-    if ((hasPlainEntries && hasBothSides(row)) || isCalledBalance) return 'BALANCE'
-    // Before money goes out, a balance is no more than a sum: the third house may pay what two have paid.
-    if (balance && wentOut.length > 0) {
-      if ((moneyIn || moneyOut) === balance) return 'BALANCE'
-      if (neighbours.some(other => other && areCashAndBank(row, other, balance))) return 'SUM'
-    }
-    return isSumOfLast(isOnlyIn ? cameIn : wentOut, row) ? 'SUM' : 'ENTRY'
+  const above: Above = {
+    held: new Map([['', 0]]),
+    begun: new Set(),
+    cameIn: [],
+    wentOut: [],
+    hasPlainEntries: oldestFirst.some(row => row.hasOwnDay && !hasBothSides(row)),
   }
-
   for (const [place, row] of oldestFirst.entries()) {
-    const { name, fundId, moneyIn, moneyOut } = row
-    const role = roleOf(row, [oldestFirst[place - 1], oldestFirst[place + 1]])
+    const role = roleOf(row, above, [oldestFirst[place - 1], oldestFirst[place + 1]])
     if (counts(row, role)) {
       // It may also stand further down, where another fund's pages begin.
-      counted.set(row, moneyOut === 0 && /^saldo awal/i.test(name) ? 'OPENING' : role)
-      if (role !== 'OPENING') begun.add(fundId)
-      for (const fund of new Set(['', fundId])) held.set(fund, (held.get(fund) ?? 0) + moneyIn - moneyOut)
-      if (moneyOut > 0) wentOut.push(moneyOut)
-      if (moneyIn > 0) cameIn.push(moneyIn)
-    } else if (role === 'BALANCE') cameIn = [held.get('')!]
+      counted.set(row, row.moneyOut === 0 && /^saldo awal/i.test(row.name) ? 'OPENING' : role)
+      addTo(above, row, role)
+    } else if (role === 'BALANCE') above.cameIn = [above.held.get('')!]
   }
   return counted
 }
 
+/** What was counted above a row. */
+interface Above {
+  /** By fund; all of it under an empty name. */
+  held: Map<string, number>
+  /** The funds that have had an entry by now. */
+  begun: Set<string>
+  /** Below a balance that was left out it begins with that: sums often have it in them. */
+  cameIn: number[]
+  wentOut: number[]
+  /** Of the whole book. Or else rows with money on both sides are the entries themselves. */
+  hasPlainEntries: boolean
+}
+
+function addTo({ held, begun, cameIn, wentOut }: Above, row: MoneyRow, role: Role): void {
+  const { fundId, moneyIn, moneyOut } = row
+  if (role !== 'OPENING') begun.add(fundId)
+  for (const fund of new Set(['', fundId])) held.set(fund, (held.get(fund) ?? 0) + moneyIn - moneyOut)
+  if (moneyOut > 0) wentOut.push(moneyOut)
+  if (moneyIn > 0) cameIn.push(moneyIn)
+}
+
+function roleOf(row: MoneyRow, above: Above, neighbours: readonly (MoneyRow | undefined)[]): Role {
+  if (isOpening(row, above)) return 'OPENING'
+  if (isBalance(row, above)) return 'BALANCE'
+  return isSum(row, above, neighbours) ? 'SUM' : 'ENTRY'
+}
+
+function isOpening(row: MoneyRow, above: Above): boolean {
+  const { name, date, fundId, moneyIn } = row
+  if (!isOnlyIn(row) || above.begun.has(fundId)) return false
+  const isCarried = above.begun.size > 0 && moneyIn === heldBeside(row, above) // its fund may rest for months
+  return !isCarried && (!date || balanceName.test(name) || openingName.test(name))
+}
+
+function isBalance(row: MoneyRow, above: Above): boolean {
+  if (balanceName.test(row.name) || (above.hasPlainEntries && hasBothSides(row))) return true
+  const amount = row.moneyIn || row.moneyOut
+  return amount > 0 && amount === heldBeside(row, above) && canTellBalance(above)
+}
+
+function isSum(row: MoneyRow, above: Above, neighbours: readonly (MoneyRow | undefined)[]): boolean {
+  const held = heldBeside(row, above)
+  if (canTellBalance(above) && neighbours.some(other => other && areCashAndBank(row, other, held)))
+    return true
+  return isSumOfLast(isOnlyIn(row) ? above.cameIn : above.wentOut, row)
+}
+
+/** Before money goes out, a balance is no more than a sum: the third house may pay what two have paid. */
+const canTellBalance = ({ wentOut }: Above): boolean => wentOut.length > 0
+
+/** By the fund that the row names, or by all of them. */
+const heldBeside = ({ namesFund, fundId }: MoneyRow, { held }: Above): number | undefined =>
+  held.get(namesFund ? fundId : '')
+
+const isOnlyIn = ({ moneyIn, moneyOut }: MoneyRow): boolean => moneyIn > 0 && moneyOut === 0
+
 const hasBothSides = ({ moneyIn, moneyOut }: MoneyRow): boolean => moneyIn > 0 && moneyOut > 0
 
 /** Two rows that tell where the balance lies. */
-const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number): boolean =>
-  one.moneyIn > 0 &&
-  other.moneyIn > 0 &&
+const areCashAndBank = (one: MoneyRow, other: MoneyRow, balance: number | undefined): boolean =>
+  isOnlyIn(one) &&
+  isOnlyIn(other) &&
   one.moneyIn !== other.moneyIn && // houses pay the same
-  one.moneyOut + other.moneyOut === 0 &&
   one.moneyIn + other.moneyIn === balance
 
 /** Where one house pays for two or three, its amount is that of the houses before it: a sum of few must say so. */
