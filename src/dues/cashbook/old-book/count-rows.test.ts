@@ -149,6 +149,24 @@ test.each<[string, number, Lines]>([
     ['1/7/2026;Sisa Juni;;;;1000', '5/7/2026;Iuran;200', '6/7/2026;Air;;50'],
   ],
   [
+    'an opening that only its first balance tells',
+    1150,
+    ['5/7/2026;Iuran;200;;;1200', '6/7/2026;Air;;50;;1150', '!1/8/2026;Sisa;1150;;;1150'],
+  ],
+  [
+    'a balance at the end of each day, and an opening within the first',
+    1120,
+    ['5/7/2026;Iuran;200', ';Parkir;20;;;1220', '6/7/2026;Air;;100;;1120'],
+  ],
+  [
+    'an amount that equals the balance above it, and moves it',
+    170,
+    [
+      ...['1/7/2026;Sisa lalu;100;;;100', '3/7/2026;Air;;50;;50', '5/7/2026;Iuran;50;;;100'],
+      ...['!1/8/2026;Sisa;100;;;100', '2/8/2026;Iuran;70;;;170'],
+    ],
+  ],
+  [
     'what committees had left over',
     257,
     ['5/7/2026;Iuran;200', '5/8/2026;Sisa konsumsi;7', '6/8/2026;Sisa kas panitia;50'],

@@ -16,6 +16,10 @@ export interface MoneyRow {
   readonly namesFund: boolean
   readonly moneyIn: number
   readonly moneyOut: number
+  /** What the book itself says that it holds by now; 0 where that is below zero. */
+  readonly balance?: number
+  /** No row of the file, but what the book's column of balances has in it. */
+  readonly isDerived?: boolean
 }
 
 /** What a row looks like beside those that were counted before it. */
@@ -39,9 +43,11 @@ const waysOfDated = [(role: Role) => role !== 'BALANCE', all, notRepeated]
 
 /** The first way that comes to the remainder. A book that was just added up wrongly is read in the nearest. */
 export function countTo<Row extends MoneyRow>(oldestFirst: readonly Row[], remainder: number): Counted<Row> {
-  const readings = waysOfUndated.flatMap(ofUndated =>
-    waysOfDated.map(ofDated =>
-      countRows(oldestFirst, ({ hasOwnDay }, role) => (hasOwnDay ? ofDated : ofUndated)(role)),
+  const readings = [oldestFirst, oldestFirst.filter(({ isDerived }) => !isDerived)].flatMap(rows =>
+    waysOfUndated.flatMap(ofUndated =>
+      waysOfDated.map(ofDated =>
+        countRows(rows, ({ hasOwnDay }, role) => (hasOwnDay ? ofDated : ofUndated)(role)),
+      ),
     ),
   )
   const distance = (counted: Counted<Row>) => Math.abs(remainderOf(counted) - remainder)
@@ -98,6 +104,7 @@ function addTo({ held, begun, cameIn, wentOut }: Above, row: MoneyRow, role: Rol
 
 function roleOf(row: MoneyRow, above: Above, neighbours: readonly (MoneyRow | undefined)[]): Role {
   if (isOpening(row, above)) return 'OPENING'
+  if (movesBalance(row, neighbours[0])) return 'ENTRY'
   if (isBalance(row, above)) return 'BALANCE'
   return isSum(row, above, neighbours) ? 'SUM' : 'ENTRY'
 }
@@ -108,6 +115,10 @@ function isOpening(row: MoneyRow, above: Above): boolean {
   const isCarried = above.begun.size > 0 && moneyIn === heldBeside(row, above) // its fund may rest for months
   return !isCarried && (!date || balanceName.test(name) || openingName.test(name))
 }
+
+/** In the book's own column: no balance and no sum does. */
+const movesBalance = ({ balance, moneyIn, moneyOut }: MoneyRow, before?: MoneyRow): boolean =>
+  before?.balance !== undefined && balance === before.balance + moneyIn - moneyOut && moneyIn !== moneyOut
 
 function isBalance(row: MoneyRow, above: Above): boolean {
   if (balanceName.test(row.name) || (above.hasPlainEntries && hasBothSides(row))) return true

@@ -13,7 +13,7 @@ export const oldBookColumnAliases: readonly (TitledField & { optional?: true })[
   { key: 'pos_dana', aliases: ['pos', 'dana', 'pos_kas'], optional: true },
 ]
 
-/** What books also have and the import has no use for. */
+/** What books also have, and no row needs. */
 const asideColumns: readonly TitledField[] = [
   { key: 'no', aliases: ['nomor', 'nomer', 'no_urut', 'nomor_urut', 'urut', 'nr', '#'] },
   { key: 'saldo', aliases: ['saldo_akhir', 'saldo_kas', 'sisa', 'sisa_saldo', 'balance'] },

@@ -15,8 +15,6 @@ export interface ReadRow extends MoneyRow {
   readonly rowNumber: number
   readonly writtenDate: string
   readonly areAmountsReadable: boolean
-  /** What the book itself says that it holds by now; 0 where that is below zero. */
-  readonly balance?: number
   /** One of the template's own rows. */
   readonly isExample: boolean
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { queryAll } from '../../../core/database'
 import type { ImportTable } from '../../../documents/tabular-file'
+import { voidSale } from '../../../sales/corrections/void'
 import { aCsvFile, aTable, aWorkbook } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { computeVivovBalances } from '../../ledger/balances'
@@ -184,14 +184,8 @@ test('two phones that take the same file write the same records, and equal rows 
 
 test('names what is wrong with each row, and saves none', async () => {
   const { db, context, accountId } = await inOctober()
-  moveClock('2026-10-10')
-  openDuesAutoShift(context)
-  const income = { amount: 1000, fundId: generalFundId(db)!, method: 'CASH', kind: 'BAZAR', requestKey: 'k' }
-  recordOtherIncome(context, income)
-  moveClock('2026-10-15')
   const cases = {
-    '9/10/2026;Air;5;;': [],
-    '10/10/2026;Air;6;;': ['AFTER_START'],
+    '9/10/2026;Air;11;;': [],
     '10/10/2026;Saldo awal;7;;sosial': [],
     '16/10/2026;Saldo lalu;8;;sosial': ['FUTURE'],
     ';;5;5;Haji': ['TEXT', 'BOTH', 'FUND', 'FUTURE'],
@@ -202,13 +196,63 @@ test('names what is wrong with each row, and saves none', async () => {
   const word = { remainder: 35, leftOut: [] }
   const { rows } = planOldBookImport(context, table, word)
   expect(rows.map(({ problems }) => problems)).toEqual(Object.values(cases))
-  expect(() => importOldCashBook(context, table, accountId, word)).toThrow(
-    'Baris 3: Tanggal sesudah mulai memakai aplikasi',
-  )
+  expect(() => importOldCashBook(context, table, accountId, word)).toThrow('Baris 4: Tanggal belum datang')
   expect(() => importOldCashBook(context, aTable('tgl;debet', '1/7/2026;5'), accountId, word)).toThrow(
     'Kolom keterangan, keluar wajib ada di baris judul',
   )
-  expect(computeVivovBalances(db).total).toBe(1000)
+  expect(computeVivovBalances(db).total).toBe(0)
+})
+
+test('a book that went on beside the program is saved up to the first money that stands there', async () => {
+  const { db, context, accountId } = await inOctober()
+  const receive = (day: string, amount: number) => {
+    moveClock(day)
+    const fundId = generalFundId(db)!
+    return recordOtherIncome(context, { amount, fundId, method: 'CASH', kind: 'BAZAR', requestKey: day })
+  }
+  voidSale(context, { saleId: receive('2026-10-02', 9), reason: 'coba-coba' })
+  const beside = ['10/10/2026;Iuran;60', '12/10/2026;Iuran dan air;100;40;tidak ada']
+  const table = aTable(titles, ';Saldo awal;500', '5/10/2026;Air;;20', ...beside)
+  receive('2026-10-10', 60)
+  receive('2026-10-12', 60)
+  expect(planOldBookImport(context, table, { remainder: 600 })).toMatchObject({
+    hindrance: undefined,
+    notes: [
+      'Baris 4, 5 (sejak 10 Okt 2026) tidak ikut disimpan, karena kas sudah dicatat di aplikasi. Catat di aplikasi bila ada yang belum.',
+    ],
+  })
+  const onlyBeside = () =>
+    importOldCashBook(context, aTable(titles, ...beside), accountId, { remainder: 120 })
+  expect(onlyBeside).toThrow('Semua baris sesudah mulai memakai aplikasi')
+  const begunThatDay = aTable(titles, '10/10/2026;Saldo awal;500', ...beside)
+  expect(planOldBookImport(context, begunThatDay, { remainder: 620 })).toMatchObject({
+    hindrance: undefined,
+    openings: [{ amount: 500 }],
+    movements: [],
+  })
+  expect(importOldCashBook(context, table, accountId, { remainder: 600 })).toBe(1)
+  expect(computeVivovBalances(db).total).toBe(600)
+})
+
+test('a first balance that was written wrongly makes no money', async () => {
+  const { context } = await inOctober()
+  const book = aTable(`${titles};saldo`, '5/7/2026;Iuran;200;;;240', '6/7/2026;Air;;150;;50')
+  expect(planOldBookImport(context, book, { remainder: 50 })).toMatchObject({
+    hindrance: undefined,
+    openings: [],
+  })
+})
+
+test('a book that lacks what it began with is told to add it, unless a row may be why', async () => {
+  const { context } = await inOctober()
+  const books = {
+    'Kalau itu uang sebelum baris pertama, tambahkan baris "Saldo awal" di file.': ['5/7/2026;Iuran;100'],
+    'Nyalakan atau matikan baris yang salah dihitung': [';Saldo awal;50', '5/7/2026;Iuran;50'],
+  }
+  for (const [advice, lines] of Object.entries(books))
+    expect(planOldBookImport(context, aTable(titles, ...lines), { remainder: 1100 }).hindrance).toContain(
+      `Isi file Rp1.000 lebih sedikit dari sisa di buku lama. ${advice}`,
+    )
 })
 
 /** As a spreadsheet stores what it takes for a day. */

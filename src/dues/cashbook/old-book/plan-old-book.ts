@@ -1,15 +1,14 @@
-import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
-import { localDateOf } from '../../../group/days'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
-import { addDaysToKey } from '../../../shared/dates'
+import { addDaysToKey, formatDayMonthShort } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
 import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
-import { type DuesFund, listActiveFunds, onTheseAccounts } from '../../ledger/funds'
+import { firstMoneyDay } from '../../ledger/first-money'
+import { type DuesFund, listActiveFunds } from '../../ledger/funds'
 import { type Counted, countRows, countTo, remainderOf } from './count-rows'
 import type { ReadRow } from './old-book-rows'
 import { readOldBook } from './read-old-book'
@@ -29,6 +28,8 @@ export interface OldBookRow extends ReadRow {
   isCounted: boolean
   /** What the fund held before its first entry. */
   isOpening: boolean
+  /** Since the program's own first money: it counts for what is left, but isn't saved. */
+  isRecordedHere: boolean
   /** A row that isn't counted has none. */
   problems: OldBookProblem[]
 }
@@ -74,15 +75,17 @@ export function planOldBookImport(
         oldestFirst.filter(({ isExample }) => !isExample),
         remainder,
       )
-  const rows = checkRows(context.db, oldestFirst, counted)
+  const today = todayKeyInZone(context.db)
+  const startDate = firstMoneyDay(context.db) ?? addDaysToKey(today, 1)
+  const rows = checkRows(oldestFirst, counted, { today, startDate })
   const difference = remainderOf(counted) - remainder
   const openings = openingsOf(funds, rows)
   const movements = rows
-    .filter(({ isCounted, isOpening }) => isCounted && !isOpening)
+    .filter(({ isCounted, isOpening, isRecordedHere }) => isCounted && !isOpening && !isRecordedHere)
     .sort((a, b) => compareByCodeUnits(a.date, b.date))
   return {
     hindrance: refusal ?? hindranceOf(rows, remainder, difference),
-    notes,
+    notes: [...notes, ...recordedHereNotes(rows, startDate)],
     rows,
     difference,
     openings,
@@ -99,8 +102,11 @@ function listImportFunds(context: ServiceContext): DuesFund[] {
 }
 
 /** As they stand in the file. */
-function checkRows(db: AppDatabase, read: readonly ReadRow[], counted: Counted<ReadRow>): OldBookRow[] {
-  const facts = { today: todayKeyInZone(db), startDate: bookStartDate(db) }
+function checkRows(
+  read: readonly ReadRow[],
+  counted: Counted<ReadRow>,
+  { today, startDate }: { today: string; startDate: string },
+): OldBookRow[] {
   let closedDay: string | undefined // below a sum without a day it may be another
   return [...read]
     .sort((a, b) => a.rowNumber - b.rowNumber)
@@ -110,34 +116,46 @@ function checkRows(db: AppDatabase, read: readonly ReadRow[], counted: Counted<R
       if (row.hasOwnDay) closedDay = undefined
       else if (!isCounted) closedDay = row.date
       const dated = { ...row, date: (row.date !== closedDay && row.date) || '' }
+      const isSinceStart = dated.date >= startDate && dated.date <= today
+      const isRecordedHere = isCounted && !isOpening && isSinceStart && row.areAmountsReadable
       return {
         ...dated,
         isCounted,
         isOpening,
-        problems: isCounted ? problemsOf(facts, dated, isOpening) : [],
+        isRecordedHere,
+        problems: isCounted && !isRecordedHere ? problemsOf(today, dated, isOpening) : [],
       }
     })
 }
 
-/** The day of the first money that the program itself recorded: from then on the old book would count it twice. */
-function bookStartDate(db: AppDatabase): string {
-  const { at } = queryOne<{ at: string | null }>(
-    db,
-    `SELECT min(at) AS at FROM account_transactions
-     WHERE ref_type IS NOT 'vivov_import' AND category <> 'TRANSFER' AND ${onTheseAccounts(db)}`,
-  )!
-  return at ? localDateOf(db, at) : addDaysToKey(todayKeyInZone(db), 1)
+function recordedHereNotes(rows: readonly OldBookRow[], startDate: string): string[] {
+  const numbers = rows.filter(({ isRecordedHere }) => isRecordedHere).map(({ rowNumber }) => rowNumber)
+  if (numbers.length === 0) return []
+  return [
+    `Baris ${numbers.join(', ')} (sejak ${formatDayMonthShort(startDate)}) tidak ikut disimpan, karena kas sudah dicatat di aplikasi. Catat di aplikasi bila ada yang belum.`,
+  ]
 }
 
 function hindranceOf(rows: readonly OldBookRow[], remainder: number, difference: number): string | undefined {
-  if (!rows.some(({ isCounted }) => isCounted)) return 'File tidak berisi baris data'
+  const counted = rows.filter(({ isCounted }) => isCounted)
+  if (counted.length === 0) return 'File tidak berisi baris data'
   const amount = formatRupiah(Math.abs(difference))
   if (difference > 0)
     return `Isi file ${amount} lebih banyak dari sisa di buku lama. Matikan baris yang bukan uang masuk atau keluar, atau perbaiki filenya.`
   if (difference < 0 && remainder === 0)
     return `Isi file minus ${amount}. Kalau ada yang menalangi, tambahkan talangannya di file sebagai uang masuk.`
-  if (difference < 0)
-    return `Isi file ${amount} lebih sedikit dari sisa di buku lama. Nyalakan atau matikan baris yang salah dihitung, atau perbaiki filenya.`
+  if (difference < 0) {
+    const mayBeMiscounted = rows.some(
+      ({ isCounted, isOpening, moneyIn, moneyOut }) =>
+        isOpening || (!isCounted && moneyIn - moneyOut === -difference),
+    )
+    const advice = mayBeMiscounted
+      ? 'Nyalakan atau matikan baris yang salah dihitung, atau perbaiki filenya.'
+      : 'Kalau itu uang sebelum baris pertama, tambahkan baris "Saldo awal" di file.'
+    return `Isi file ${amount} lebih sedikit dari sisa di buku lama. ${advice}`
+  }
+  if (counted.every(({ isRecordedHere }) => isRecordedHere))
+    return 'Semua baris sesudah mulai memakai aplikasi. Catat lewat aplikasi saja.'
   return undefined
 }
 

@@ -1,5 +1,6 @@
 import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
+import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
 import { refusalOf } from './file-doubts'
@@ -23,13 +24,17 @@ export function readOldBook(funds: readonly DuesFund[], file: ImportTable): Read
   if (refusal) return { refusal, notes: [], rows: [] }
   const written = lendDates(table.rows.map(row => readOldBookRow(funds, { row, columnIndex })))
   const rows = withOpeningBalance(beginsWithNewest(written) ? [...written].reverse() : written)
+  const opening = openingWithinBalance(rows)
   return {
     notes: [
       ...unreadColumnNotes(table, oldBookTitles, columnIndex),
       ...leftOutNotes(table),
       ...emptyRowNotes(rows),
     ],
-    rows: rows.filter(hasMoney),
+    rows: [
+      ...(opening > 0 ? [derivedOpening(opening, table.headerRowNumber, funds[0])] : []),
+      ...rows.filter(hasMoney),
+    ],
     remainder: lastBalance(rows),
   }
 }
@@ -46,6 +51,27 @@ function withOpeningBalance(oldestFirst: readonly ReadRow[]): ReadRow[] {
     place < firstMoney && row.balance ? { ...row, moneyIn: row.balance } : row,
   )
 }
+
+/** Many books name it nowhere: their first balance is higher than what came in until then. */
+function openingWithinBalance(oldestFirst: readonly ReadRow[]): number {
+  const own = oldestFirst.filter(row => hasMoney(row) && !row.isExample)
+  const upToBalance = own.slice(0, own.findIndex(({ balance }) => balance !== undefined) + 1)
+  return (upToBalance.at(-1)?.balance ?? 0) - totalOf(upToBalance.map(row => row.moneyIn - row.moneyOut))
+}
+
+const derivedOpening = (amount: number, rowNumber: number, { id }: DuesFund): ReadRow => ({
+  rowNumber,
+  name: 'Saldo awal (dari kolom saldo)',
+  writtenDate: '',
+  hasOwnDay: false,
+  fundId: id,
+  namesFund: false,
+  moneyIn: amount,
+  moneyOut: 0,
+  areAmountsReadable: true,
+  isExample: false,
+  isDerived: true,
+})
 
 /** None where it stands at nothing or below, or wasn't written any more: then only the owner knows what is left. */
 const lastBalance = (oldestFirst: readonly ReadRow[]): number | undefined =>

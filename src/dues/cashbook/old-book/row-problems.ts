@@ -8,26 +8,18 @@ export const oldBookProblemMessages = {
   FUND: 'Pos dana belum ada. Tambah dulu di Pos dana, atau kosongkan.',
   DATE: 'Tanggal tidak terbaca. Tulis seperti 05/10/2026',
   FUTURE: 'Tanggal belum datang',
-  AFTER_START: 'Tanggal sesudah mulai memakai aplikasi. Catat lewat aplikasi saja.',
 } as const
 
 export type OldBookProblem = keyof typeof oldBookProblemMessages
 
-/** What holds for all rows of a file. */
-export interface OldBookFacts {
-  today: string
-  /** From this day on the money is recorded in the program. */
-  startDate: string
-}
-
-/** Of a row that counts as money. */
-export function problemsOf(facts: OldBookFacts, row: ReadRow, isOpening: boolean): OldBookProblem[] {
+/** Of a row that is to be saved. */
+export function problemsOf(today: string, row: ReadRow, isOpening: boolean): OldBookProblem[] {
   const needsDate = !isOpening || row.writtenDate !== ''
   return [
     textProblem(row.name),
     amountProblem(row),
     row.fundId ? undefined : ('FUND' as const),
-    needsDate ? dateProblem(facts, row.date, isOpening) : undefined,
+    needsDate ? dateProblem(today, row.date) : undefined,
   ].filter(problem => problem !== undefined)
 }
 
@@ -42,13 +34,7 @@ function amountProblem({ areAmountsReadable, moneyIn, moneyOut }: ReadRow): OldB
   return moneyIn > 0 && moneyOut > 0 ? 'BOTH' : undefined
 }
 
-function dateProblem(
-  { today, startDate }: OldBookFacts,
-  date: string | undefined,
-  isOpening: boolean,
-): OldBookProblem | undefined {
+function dateProblem(today: string, date: string | undefined): OldBookProblem | undefined {
   if (!date) return 'DATE'
-  if (date > today) return 'FUTURE'
-  if (!isOpening && date >= startDate) return 'AFTER_START'
-  return undefined
+  return date > today ? 'FUTURE' : undefined
 }
