@@ -6,22 +6,17 @@ import { inTheseBooks } from '../../group/group-kind'
  * The day of the cash book's first money that still stands: what was cancelled or returned whole was only a try, and a
  * transfer is no money that came or went. Of each account it reads no further than to that entry.
  */
-export function firstMoneyDay(
-  db: AppDatabase,
-  { besidesOldBook = false }: { besidesOldBook?: boolean } = {},
-): string | undefined {
+export function firstMoneyDay(db: AppDatabase): string | undefined {
   const { at } = queryOne<{ at: string | null }>(
     db,
     `SELECT min((
        SELECT t.at FROM account_transactions t
-       WHERE t.account_id = a.id AND ${isOriginal} AND ${stands} ${besidesOldBook ? `AND ${isOwn}` : ''}
+       WHERE t.account_id = a.id AND ${isOriginal} AND ${stands}
        ORDER BY t.at LIMIT 1)) AS at
      FROM cash_accounts a WHERE ${inTheseBooks(db, 'a.location_id')}`,
   )!
   return at ? localDateOf(db, at) : undefined
 }
-
-const isOwn = "t.ref_type IS NOT 'vivov_import'"
 
 const isOriginal = "(t.ref_type = 'refund' OR t.ref_type LIKE '%_void') IS NOT TRUE"
 
