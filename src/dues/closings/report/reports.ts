@@ -1,16 +1,23 @@
-import type { AppDatabase } from '../../../core/database'
+import { type AppDatabase, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { localDateOf } from '../../../group/days'
 import { canSeeFinance } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { formatDateLong, monthAbbreviations, padTwo } from '../../../shared/dates'
 import { AppError, newInvalidError } from '../../../shared/errors'
-import { periodDateRange, periodLabel } from '../../../shared/periods'
+import {
+  periodDateRange,
+  periodKeyOf,
+  periodKindOfKey,
+  periodLabel,
+  previousPeriodKey,
+} from '../../../shared/periods'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { listSummedEntries } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
+import { onTheseAccounts } from '../../ledger/funds'
 import { closingDifferenceEntries } from '../cash-differences'
-import { type ClosingWork, closingIsLocked, loadVivovClosing } from '../closings'
+import { type ClosingWork, closingIsLocked, latestPublishedPeriod, loadVivovClosing } from '../closings'
 import { assembleClosingSnapshot } from './assemble'
 import { gatherClosingReportInputs } from './gather'
 import type { ClosingReview, ClosingSnapshot } from './snapshot'
@@ -57,13 +64,31 @@ export function buildClosingSnapshot(
 
 function requireClosable(db: AppDatabase, period: string): void {
   const { last } = periodDateRange(period)
-  if (last >= todayKeyInZone(db))
+  const today = todayKeyInZone(db)
+  if (last >= today)
     throw newInvalidError(
       `${periodLabel(period)} belum selesai. Tutup buku sesudah tanggal ${formatDateLong(last)}.`,
     )
+  refuseToBeginInOldBook(db, period, today)
   const waiting = listExpensesAwaitingApproval(db).filter(({ at }) => localDateOf(db, at) <= last).length
   if (waiting > 0)
     throw newInvalidError(
       `Ada ${waiting} uang keluar menunggu persetujuan Ketua. Minta Ketua menyetujui dulu.`,
     )
+}
+
+/**
+ * Each report waits for the one before it: a first one of an old book's early days would have all its years closed one by
+ * one. Behind a later report they stand alone.
+ */
+function refuseToBeginInOldBook(db: AppDatabase, period: string, today: string): void {
+  const kind = periodKindOfKey(period)
+  if (latestPublishedPeriod(db, kind)) return
+  const { at } = queryOne<{ at: string | null }>(
+    db,
+    `SELECT max(at) AS at FROM account_transactions WHERE ref_type = 'vivov_import' AND ${onTheseAccounts(db)}`,
+  )!
+  const lastOfBook = at ? periodKeyOf(localDateOf(db, at), kind) : period
+  const first = [lastOfBook, previousPeriodKey(periodKeyOf(today, kind))].sort()[0]
+  if (period < first) throw newInvalidError(`Tutup buku ${periodLabel(first)} dulu`)
 }

@@ -1,7 +1,7 @@
 import { type Answer, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
 import { ListRow } from '../../../page/rows/list-row'
-import { RowGroup } from '../../../page/rows/row-group'
+import { LongList } from '../../../page/rows/long-list'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { periodLabel } from '../../../shared/periods'
 import { openClosing } from './closing-screen'
@@ -26,18 +26,19 @@ function CashReports() {
   return (
     <>
       <SectionHeader title="Tutup buku" />
-      <RowGroup>
-        {periods.map(row => (
+      <LongList
+        items={periods}
+        keyOf={({ period }) => period}
+        row={row => (
           <ListRow
-            key={row.period}
             {...stageSign(row.stage)}
             title={periodLabel(row.period)}
             detail={stateText(row)}
             onClick={() => openClosing(row.period)}
             testId={`report-${row.period}`}
           />
-        ))}
-      </RowGroup>
+        )}
+      />
       {thisYear && <YearReport thisYear={thisYear} />}
     </>
   )
