@@ -22,15 +22,29 @@ export function takeBackCausedDifference(context: ServiceContext, shiftId: strin
   const shifts = shiftsCountedWith(db, shiftId)
   const differences = listDifferences(db, shifts)
   if (differences.length === 0) return
-  const undone = listUndoneSince(db, shifts)
-  // One payment for several bills is cancelled bill by bill.
-  const cause = undone
-    .map((_, last) => undone.slice(0, last + 1))
-    .find(records => sumOf(records) === sumOf(differences))
+  const counted = shifts.map(shift => shift.closed_at!).sort()
+  const undone = listUndone(db, differences[0].accountId, counted.at(-1)!).filter(
+    ({ recordedIn, isFound }) => !isFound && shifts.some(({ id }) => id === recordedIn),
+  )
+  const cause = findCause(undone, sumOf(differences))
   if (!cause) return
   takeBack(context, differences)
   returnToShift(context, cause, cancelledNote(differences[0]))
 }
+
+/** Whether what a count found on an account comes from a record that was older, and has been undone since. */
+export function isOfUndoneRecord(
+  db: AppDatabase,
+  { accountId, countedAt, difference }: { accountId: string; countedAt: string; difference: number },
+  since: string,
+): boolean {
+  const undone = listUndone(db, accountId, since).filter(({ recordedAt }) => recordedAt <= countedAt)
+  return undone.some((_, newest) => findCause(undone.slice(newest), difference))
+}
+
+/** The newest ones that come to the difference: one payment for several bills is cancelled bill by bill. */
+const findCause = (undone: readonly Undone[], difference: number): readonly Undone[] | undefined =>
+  undone.map((_, last) => undone.slice(0, last + 1)).find(records => sumOf(records) === difference)
 
 /**
  * After a run: a count may not have known what another phone had done in the shift. Then it found too little, or too
@@ -44,7 +58,7 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
      GROUP BY ref_id HAVING sum(iif(direction = 'IN', amount, -amount)) <> 0 ORDER BY min(at) DESC LIMIT 10`,
   )
   for (const { id } of counted) {
-    const shifts = shiftsCountedWith(db, id).filter(shift => !shift.closed_itself)
+    const shifts = shiftsCountedWith(db, id).filter(shift => !closedItself(shift))
     const differences = listDifferences(db, shifts)
     const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
     if (totalOf(unheard) === sumOf(differences)) inTransaction(db, () => takeBack(context, differences))
@@ -57,23 +71,26 @@ const sumOf = (records: readonly { amount: number }[]): number => totalOf(record
  * The shifts whose cash was counted at once with that of this one: what an officer took on two phones, and what he took
  * since his count before in shifts that closed by themselves. None as long as nobody has counted it.
  */
-const shiftsCountedWith = (db: AppDatabase, shiftId: string | null | undefined) =>
-  queryAll<Shift & { closed_itself: 0 | 1 }>(
+function shiftsCountedWith(db: AppDatabase, shiftId: string | null | undefined): Shift[] {
+  const his = queryAll<Shift>(
     db,
-    `WITH his AS (
-       SELECT o.*, instr(coalesce(o.note, ''), ?2) > 0 AS closed_itself FROM shifts s JOIN shifts o
-         ON o.user_id = s.user_id AND o.location_id = s.location_id WHERE s.id = ?1 AND o.status = 'CLOSED'),
-     count AS (
-       SELECT opened_at, closed_at FROM his WHERE NOT closed_itself
-         AND closed_at >= (SELECT closed_at FROM his WHERE id = ?1) ORDER BY closed_at LIMIT 1),
-     count_before AS (
-       SELECT max(his.closed_at) AS at FROM his, count WHERE NOT closed_itself AND his.closed_at <= count.opened_at)
-     SELECT his.* FROM his, count, count_before WHERE his.opened_at < count.closed_at
-       AND (his.closed_at > count.opened_at OR (closed_itself AND his.closed_at > coalesce(count_before.at, '')))`,
-    [shiftId ?? null, editionConfig.cash.autoCloseNote],
+    `SELECT o.* FROM shifts s JOIN shifts o ON o.user_id = s.user_id AND o.location_id = s.location_id
+     WHERE s.id = ? AND o.status = 'CLOSED' ORDER BY o.closed_at`,
+    [shiftId ?? null],
   )
+  const closedAt = his.find(({ id }) => id === shiftId)?.closed_at
+  const counted = his.filter(shift => !closedItself(shift))
+  const count = closedAt && counted.find(shift => shift.closed_at! >= closedAt)
+  if (!count) return []
+  const before = counted.findLast(shift => shift.closed_at! <= count.opened_at)?.closed_at ?? ''
+  return his.filter(
+    shift =>
+      shift.opened_at < count.closed_at! &&
+      shift.closed_at! > (closedItself(shift) ? before : count.opened_at),
+  )
+}
 
-const idsOf = (shifts: readonly Shift[]): string => JSON.stringify(shifts.map(({ id }) => id))
+const closedItself = ({ note }: Shift): boolean => note?.includes(editionConfig.cash.autoCloseNote) === true
 
 interface Difference {
   shiftId: string
@@ -92,41 +109,40 @@ const listDifferences = (db: AppDatabase, shifts: readonly Shift[]): Difference[
        FROM account_transactions WHERE ref_type = 'shift_close' AND ref_id IN (SELECT value FROM json_each(?))
        GROUP BY ref_id)
      WHERE amount <> 0`,
-    [idsOf(shifts)],
+    [JSON.stringify(shifts.map(({ id }) => id))],
   )
 
 interface Undone {
   id: string
-  /** Below 0 where it was a payment. */
+  /** By what it has changed the account: below 0 where money had come in. */
   amount: number
+  recordedAt: string
+  /** The shift that the record was made in. */
+  recordedIn: string | null
   /** The shift out of which the money was taken, by the books. */
   shiftId: string | null
+  /** The count of that shift has found a difference: the same, which is booked already. */
+  isFound: 0 | 1
 }
 
 /**
- * What was undone of these shifts' records after their count, the newest first: payments, what was paid too much with
- * them, and expenses. A later count that found the same has booked it already.
+ * What was undone on an account, the newest first: payments, what was paid too much with them, other income, and
+ * expenses.
  */
-const listUndoneSince = (db: AppDatabase, shifts: readonly Shift[]): Undone[] =>
+const listUndone = (db: AppDatabase, accountId: string, since: string): Undone[] =>
   queryAll<Undone>(
     db,
-    `WITH own AS (SELECT value AS id FROM json_each(?)),
-     returned AS (
-       SELECT r.*, s.id AS sale FROM own JOIN sales s ON s.shift_id = own.id JOIN refunds r ON r.sale_id = s.id
-       LEFT JOIN shifts t ON t.id = r.shift_id
-       WHERE r.method = 'CASH' AND r.at > ?2 AND coalesce(t.cash_diff, 0) = 0)
-     SELECT id, at, receivable_credit - total AS amount, shift_id AS shiftId FROM returned
-     UNION ALL SELECT p.id, d.at, -d.amount, r.shift_id FROM returned r JOIN bill_payments p ON p.sale_id = r.sale
-       JOIN account_transactions d ON d.ref_type = 'vivov_titipan_void' AND d.ref_id = p.id
-     UNION ALL SELECT id, voided_at, amount, NULL FROM expenses WHERE shift_id IN own AND voided_at > ?2
-     ORDER BY at DESC`,
-    [
-      idsOf(shifts),
-      shifts
-        .map(shift => shift.closed_at!)
-        .sort()
-        .at(-1) ?? '~',
-    ],
+    `SELECT t.ref_id AS id, iif(t.direction = 'IN', t.amount, -t.amount) AS amount,
+       coalesce(s.at, e.at, p.at) AS recordedAt, coalesce(s.shift_id, e.shift_id) AS recordedIn,
+       r.shift_id AS shiftId, EXISTS (SELECT 1 FROM shifts WHERE id = r.shift_id AND cash_diff <> 0) AS isFound
+     FROM account_transactions t
+     LEFT JOIN bill_payments p ON t.ref_type = 'vivov_titipan_void' AND p.id = t.ref_id
+     LEFT JOIN refunds r ON r.id = t.ref_id OR r.sale_id = p.sale_id
+     LEFT JOIN sales s ON s.id IN (r.sale_id, t.ref_id)
+     LEFT JOIN expenses e ON e.id = t.ref_id
+     WHERE t.ref_type IN ('refund', 'sale_void', 'vivov_titipan_void', 'expense_void') AND t.account_id = ? AND t.at > ?
+     ORDER BY t.at DESC`,
+    [accountId, since],
   )
 
 /** Under an id that two phones find, so that it happens once. */

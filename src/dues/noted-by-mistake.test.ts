@@ -7,6 +7,7 @@ import { closeOwnShift, writeShiftClose } from '../cash/shift-close'
 import { findOpenStaffShift, openShift } from '../cash/shifts'
 import { queryAll } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
+import { voidSale } from '../sales/corrections/void'
 import { runVivovSetup } from '../setup/first-setup'
 import { sharedRows, together, twoPhones } from '../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
@@ -207,17 +208,35 @@ test("a month's count loses its difference with the payment, while its report ca
   expect(held()).toBe(DUES)
 })
 
-test.each([false, true])(
-  'a report whose difference was cancelled after it was sent (or checked: %s) must be made anew',
-  isChecked => {
+/** Other income, which a treasurer cancels in the list of sales. */
+function earnAndVoid(amount: number) {
+  const income = { requestKey: 'x', amount, fundId: generalFundId(group.db)!, kind: 'LAIN', method: 'CASH' }
+  const saleId = recordOtherIncome(owner, income)
+  return () => voidSale(owner, { saleId, reason: 'salah catat' })
+}
+
+function payAndCancel(amount: number) {
+  const payment = take(owner, 0, amount)
+  return () => cancel(payment)
+}
+
+test.each([
+  { what: 'a payment', record: () => payAndCancel(DUES) },
+  { what: 'a payment, checked before', record: () => payAndCancel(DUES), isChecked: true },
+  { what: 'a payment with a surplus', record: () => payAndCancel(100_000) },
+  { what: 'other income', record: () => earnAndVoid(40_000) },
+])(
+  'a report whose difference was cancelled after it was sent must be made anew: $what',
+  ({ record, isChecked }) => {
     const chair = group.as('SUPERVISOR')
-    const [payment] = [0, 1].map(bill => take(owner, bill))
+    take(owner, 1)
+    const undo = record()
     moveClock('2025-02-01')
     const count = { actual: { [listBookCashAccounts(group.db)[0].id]: DUES }, reason: 'belum ketemu' }
     const check = () => checkClosingReport(chair, '2025-01')
     sendClosingForReview(owner, '2025-01', count)
     if (isChecked) check()
-    cancel(payment)
+    undo()
     expect(isChecked ? () => publishClosing(owner, '2025-01') : check).toThrow('Tekan "Minta perbaiki"')
     requestClosingFix(chair, '2025-01', 'salah catat')
     sendClosingForReview(owner, '2025-01', count)

@@ -107,6 +107,7 @@ function refundTransaction(
   const takenBack = { recordId: refund.id, reason: `Retur ${refund.number}`, at }
   takingBackFromShift(context, shift, takenBack, () => {
     insertRow(db, 'refunds', refund)
+    payBack(context, plan.sale, refund, ids, correctedBy ? accountPaidInto(db, refund) : undefined)
     takeBackCausedDifference(context, plan.sale.shift_id)
   })
   const { receivable, receivableCredit } = plan
@@ -115,7 +116,6 @@ function refundTransaction(
     reduceReceivable(context, receivable, receivableCredit, note, at)
   }
   returnLines(context, plan, refund)
-  payBack(context, plan.sale, refund, ids, correctedBy ? accountPaidInto(db, refund) : undefined)
   insertAuditLog(db, user.id, 'REFUND', 'sales', {
     entityId: saleId,
     note: reason,
