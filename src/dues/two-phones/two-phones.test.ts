@@ -502,6 +502,29 @@ test.each([0, 1])(
   },
 )
 
+test('a surplus that a phone noted for who had left is taken back from them, not from the newcomer', async () => {
+  const group = await aNewGroup()
+  const { phones, meet } = await shared(group)
+  const [knows, unheard] = phones
+  const [{ id }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
+  const { customerId: left } = getVivovMember(group.db, id)
+  changeMainContact(knows, id, { name: 'Ani' })
+  moveClock('2025-02-03')
+  const { customerId: newcomer, scheduleId } = getVivovMember(group.db, id)
+  const bill = scheduleInvoiceId(scheduleId!, '2025-02')
+  const [, tooMuch] = [30_000, 70_000].map((amount, index) => {
+    generateDueDuesInvoices(phones[index])
+    issueReadyBills(phones[index], [bill])
+    return pay(phones[index], bill, amount)
+  })
+  await meet()
+  const credits = () => [newcomer, left].map(customer => customerCreditBalance(knows, customer!))
+  expect(credits()).toEqual([0, 50_000])
+  cancelBillPayment(knows, tooMuch, 'salah catat')
+  await meet()
+  expect(credits()).toEqual([0, 0])
+})
+
 test('of two opening balances the later holds, on the accounts and in the funds', async () => {
   const { phones, meet } = await shared(await aNewGroup())
   const [[{ id: account }], [{ id: fund }]] = [
