@@ -505,7 +505,7 @@ test.each([0, 1])(
 test('a surplus that a phone noted for who had left is taken back from them, not from the newcomer', async () => {
   const group = await aNewGroup()
   const { phones, meet } = await shared(group)
-  const [knows, unheard] = phones
+  const [knows] = phones
   const [{ id }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
   const { customerId: left } = getVivovMember(group.db, id)
   changeMainContact(knows, id, { name: 'Ani' })

@@ -1,15 +1,21 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
 import { OWED, queryDuesInvoiceRows } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
+/** Of months that are over and weren't billed, and the first of these months. */
+export interface ForgottenDrafts {
+  count: number
+  month: string
+}
+
 /** What there is to do with the group's bills. */
 export interface DuesMonthStatus {
   /** Drafts of the month with nothing left to check. */
   ready: number
-  /** Drafts of earlier months that nobody issued, and the first of those months. */
-  forgotten?: { count: number; month: string }
+  forgotten?: ForgottenDrafts
   /** Of how many bills somebody should be reminded today. */
   dueToday: number
   /** Issued and not fully paid, of all months. */
@@ -38,12 +44,19 @@ export function loadMonthBillStatus(context: ServiceContext, month: string): Due
   }
 }
 
-/** What isn't for a month has a period that begins with a letter, and so stands behind them all. */
-const findForgottenDrafts = (db: AppDatabase, month: string): DuesMonthStatus['forgotten'] =>
+/**
+ * What isn't for a month has a period that begins with a letter, and so stands behind them all. Where nobody was billed on
+ * purpose, as in a month without play, the closing has said so: what was there when the last month's report came out is
+ * forgotten no more.
+ */
+export const findForgottenDrafts = (db: AppDatabase, before: string): ForgottenDrafts | undefined =>
   queryOne(
     db,
-    `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i
+    `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i, (
+       SELECT max(period) AS period, published_at AS at FROM vivov_closings
+       WHERE location_id = ? AND kind = 'BULAN' AND status = 'TERBIT' AND deleted_at IS NULL) report
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')
-       AND +i.period < ? AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
-    [month],
+       AND +i.period < ? AND (i.period <= report.period AND i.created_at < report.at) IS NOT TRUE
+       AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
+    [requireStoreLocationId(db), before],
   )

@@ -1,6 +1,8 @@
 import { hasOtherUnlimitedApprover, needsOtherApprover } from '../../../access/approvals'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov, isChair } from '../../../group/rights'
+import { nextPeriodKey, periodKindOfKey } from '../../../shared/periods'
+import { findForgottenDrafts } from '../../bills/answers/month-status'
 import { openingIsMissing } from '../../cashbook/old-book/import-old-book'
 import { accountsToCount } from '../cash-counts'
 import { closingPublishedElsewhere } from '../closing-steps'
@@ -33,6 +35,7 @@ export function loadClosingPage(context: ServiceContext, period: string) {
         accountsToCount:
           closing && closingIsLocked(closing) ? [] : accountsToCount(context, report, closing?.work),
         count: { actual, reason },
+        forgottenBills: findForgottenBills(context, period),
         openingIsMissing: openingIsMissing(db),
         canSetOpening: hasPermission(context, 'settings.manage'),
         fixNote,
@@ -47,4 +50,10 @@ export function loadClosingPage(context: ServiceContext, period: string) {
       }
     }),
   }
+}
+
+/** Told before the report is out, to whoever can still issue them. */
+function findForgottenBills(context: ServiceContext, period: string) {
+  if (periodKindOfKey(period) !== 'BULAN' || !canManageVivov(context)) return undefined
+  return findForgottenDrafts(context.db, nextPeriodKey(period))
 }

@@ -43,6 +43,7 @@ function ClosingScreen({ period }: { period: string }) {
       bottom={closing && count && nextStep({ closing, count })}
     >
       <Status {...page} />
+      {closing && stage !== 'published' && <ForgottenBills {...closing} />}
       {closing && count ? (
         <>
           <ReportCard {...closing.report} />
@@ -88,6 +89,16 @@ function Status({ stage, fingerprint, publishedElsewhere, isRecalled, shown }: P
     </>
   )
 }
+
+/** After the report is out, nobody is reminded of them. */
+const ForgottenBills = ({ period, forgottenBills }: Closing) =>
+  forgottenBills && (
+    <NoticeCard tone="warning" testId="close-forgotten-bills">
+      {forgottenBills.count} tagihan {forgottenBills.month < period && 'sejak '}
+      {periodLabel(forgottenBills.month)} belum terbit. Kalau terlupa, terbitkan dulu di Tagihan. Kalau memang
+      tidak ditagih, lanjutkan saja.
+    </NoticeCard>
+  )
 
 function Sharing({ period, stage }: Closing) {
   const subject = 'Laporan kas'

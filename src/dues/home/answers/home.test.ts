@@ -10,8 +10,10 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import '../../../doors'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { publishClosing } from '../../closings/closing-steps'
 import { upsertVivovClosing } from '../../closings/closings'
 import { loadVivovMembers } from '../../members/members'
+import { createMemberFromForm } from '../../members/save-member'
 
 let group: TestGroup
 
@@ -93,6 +95,24 @@ test('months that nobody issued are mentioned until they are', async () => {
   expect(await waiting()).toEqual([0, { count: 10, month: '2025-03' }])
   issueMonth('2025-03')
   expect(await waiting()).toEqual([0, undefined])
+})
+
+test('a month without play is named before its report is out, and no more afterwards', async () => {
+  setUpHouses()
+  moveClock('2025-04-01')
+  const named = async (month: string) => (await group.ask('closings', 'page', month)).shown?.forgottenBills
+  const onHome = async () => (await figures()).bills!.forgotten
+  const bill = () => generateDueDuesInvoices(group.context)
+  bill()
+  expect(await named('2025-02')).toEqual({ count: 10, month: '2025-02' })
+  expect(await named('2025-03')).toEqual({ count: 20, month: '2025-02' })
+  publishClosing(group.context, '2025-02')
+  expect(await onHome()).toEqual({ count: 10, month: '2025-03' })
+  createMemberFromForm(group.context, { code: 'B-1', firstBilledMonth: '2025-02' })
+  bill()
+  expect(await onHome()).toEqual({ count: 12, month: '2025-02' })
+  publishClosing(group.context, '2025-03')
+  expect(await onHome()).toBeUndefined()
 })
 
 test.each([
