@@ -1,10 +1,9 @@
 import { insertAuditLog } from '../core/audit-log'
-import { type AppDatabase, queryAll, reviseRow } from '../core/database'
+import { type AppDatabase, reviseRow } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { Row } from '../core/schema/rows'
 import { nowIso } from '../core/time'
 import { compareByCodeUnits } from '../shared/text'
-import { resolveMergedCustomerId } from './families'
 import { repointCustomerReferences, repointMergedChildren } from './merge-references'
 
 type Customer = Row<'customers'>
@@ -63,21 +62,6 @@ export function mergeCustomerGroup(db: AppDatabase, [survivor, ...others]: reado
     reviseRow(db, 'customers', survivor.id, { ...changes, updated_at: now })
   }
   return others.length
-}
-
-/**
- * For two records that turn out to be one person. What is known of the first wins, whichever of them is older and
- * survives; answers which.
- */
-export function mergeCustomers(db: AppDatabase, knownId: string, otherId: string): string {
-  const [known, other] = [knownId, otherId].map(id => resolveMergedCustomerId(db, id))
-  const records = queryAll<Customer>(
-    db,
-    'SELECT * FROM customers WHERE id IN (?, ?) ORDER BY created_at, id',
-    [known, other],
-  ).map(record => (record.id === known ? record : { ...record, updated_at: '' }))
-  mergeCustomerGroup(db, records)
-  return records[0].id
 }
 
 /** What the survivor takes over: the newest way to reach the person, and whatever it lacks itself. */

@@ -68,3 +68,13 @@ export const collapseSpaces = (text: string): string => text.trim().replace(/\s+
 /** For words that go on behind others: "Lomba" becomes "lomba", but "HUT RI" stays. */
 export const lowerFirst = (text: string): string =>
   text.replace(/^\p{Lu}(?=\p{Ll})/u, first => first.toLowerCase())
+
+const formOfAddress = /^(pak|bu|bapak|bpk\.?|ibu|mas|mbak|hj?\.?|ustadz|ustazah)$/
+
+/** "Pak Budi" and "budi" are one person. Empty for a form of address alone. */
+export const personNameKey = (name: string): string =>
+  name
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .filter(word => word !== '' && !formOfAddress.test(word))
+    .join(' ')

@@ -74,7 +74,7 @@ export function writePlannedInvoice(
     status: statusBeforeIssue(stored, planned),
   }
   if (stored) {
-    const anew = stored.givenBack ? neverIssued(schedule) : {}
+    const anew = stored.givenBack ? { ...neverIssued, customer_id: schedule.customer_id } : {}
     updateIfChanged(db, 'bill_invoices', stored, { ...header, ...anew, deleted_at: null })
     writePlannedLines(db, id, planned.lines, allLinesOf(db, id))
     recomputeInvoiceTotals(db, id)
@@ -98,14 +98,13 @@ export function writePlannedInvoice(
 }
 
 /** For a month that was given back: somebody else may live there by now. */
-const neverIssued = ({ customer_id }: Row<'bill_schedules'>) => ({
-  customer_id,
+export const neverIssued = {
   issued_at: null,
   issued_by: null,
   issued_lines_json: null,
   sent_at: null,
   sent_by_device: null,
-})
+}
 
 function statusBeforeIssue(stored: BillInvoice | undefined, planned: PlannedInvoice): string {
   if (planned.lines.some(line => line.detail?.waiting)) return 'WAITING_METER'

@@ -1,6 +1,7 @@
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { inSlices } from '../../core/slices'
+import { resolveMergedCustomerId } from '../../customers/families'
 import { todayKeyInZone } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
@@ -93,7 +94,7 @@ function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): str
   const { invoices, drafts, horizon } = planBills(db, schedule, today)
   const drafted = new Set(drafts.map(({ period }) => period))
   return inTransaction(db, () => {
-    clearUnplannedDrafts(db, invoices, drafts, horizon)
+    clearUnplannedDrafts(db, schedule, invoices, drafts, horizon)
     return invoices
       .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
       .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
@@ -111,7 +112,7 @@ function planBills(db: AppDatabase, schedule: BillSchedule, today: string) {
   return { invoices, drafts, horizon }
 }
 
-type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from'>
+type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from' | 'customer_id'>
 
 /** The periods of a schedule that stand, and the bills that may still change. */
 export function storedPeriods(
@@ -129,25 +130,31 @@ export function storedPeriods(
   )!
   return {
     issued: new Set(JSON.parse(periods)),
-    drafts: queryAll(db, `SELECT id, period, period_from ${ofSchedule} AND status IN ${beforeIssue}`, [
-      scheduleId,
-    ]),
+    drafts: queryAll(
+      db,
+      `SELECT id, period, period_from, customer_id ${ofSchedule} AND status IN ${beforeIssue}`,
+      [scheduleId],
+    ),
   }
 }
 
 /**
  * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before, must
- * not be issued with its old lines. What an officer charged by hand is still asked for.
+ * not be issued with its old lines. What an officer charged by hand is still asked for, and so is a forgotten month of
+ * whoever was billed before.
  */
 function clearUnplannedDrafts(
   db: AppDatabase,
+  schedule: BillSchedule,
   planned: readonly PlannedInvoice[],
   drafts: readonly StoredDraft[],
   horizon: string,
 ): void {
-  for (const { id, period, period_from } of drafts) {
+  const payerOf = (bill: { customer_id: string }) => resolveMergedCustomerId(db, bill.customer_id)
+  for (const draft of drafts) {
+    const { id, period, period_from } = draft
     if (!isMonthPeriodCode(period) || period_from > horizon) continue
-    if (planned.some(invoice => invoice.period === period)) continue
+    if (planned.some(invoice => invoice.period === period) || payerOf(draft) !== payerOf(schedule)) continue
     for (const line of listInvoiceLines(db, id))
       if (line.source === 'AUTO') softDelete(db, 'bill_invoice_lines', line.id)
     recomputeInvoiceTotals(db, id)

@@ -4,7 +4,7 @@ import {
   type LineFacts,
   lineDetail,
 } from '../../billing/invoice-warnings'
-import { type BillInvoice, GIVEN_BACK, isBeforeIssue, isPayable, MADE_AHEAD } from '../../billing/invoices'
+import { type BillInvoice, isBeforeIssue, isPayable, MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
@@ -12,11 +12,12 @@ import { servedBlocks } from '../../group/collector-blocks'
 import { groupKindWords, inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
-import { formatBillPeriod, isMonthPeriodCode } from '../../shared/bill-periods'
+import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
 import { compareByCodeUnits, compareNatural } from '../../shared/text'
+import { OWED } from '../ledger/owed-bills'
 import { describeBillPeriod } from '../ledger/period-labels'
 import { knownName, shownName } from '../members/members'
 
@@ -49,19 +50,6 @@ type JoinedRow = BillInvoice & {
   is_owed: number
   is_of_former: number | null
 }
-
-/** A condition on the bills `i`: payments are taken for them. */
-export const PAYABLE = "i.status IN ('ISSUED', 'PART')"
-
-/** Of a collection that was cancelled. */
-const CALLED_OFF = `(i.period, i.location_id) IN (SELECT '${formatBillPeriod({ kind: 'campaign', code: '' })}' || code, location_id
-  FROM vivov_campaigns WHERE status = 'BATAL' AND deleted_at IS NULL)`
-
-/**
- * A condition on the bills `i`: what they lack is owed. Whatever asks for money, reminds of it or adds it up goes by
- * this, or by a row's `isOwed`. What nobody owes can still be paid, from the bill's own page.
- */
-export const OWED = `${PAYABLE} AND NOT ${GIVEN_BACK} AND NOT ${CALLED_OFF}`
 
 /** A condition on a bill's contact `c` and its member `m`. */
 export const OF_FORMER = 'c.id <> (SELECT coalesce(merged_into, id) FROM customers WHERE id = m.customer_id)'

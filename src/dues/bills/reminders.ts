@@ -7,7 +7,8 @@ import { inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { addDaysToKey, daysBetween, parseIsoDate } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
-import { type DuesInvoiceRow, OWED, requireDuesInvoiceRow } from './dues-invoices'
+import { OWED } from '../ledger/owed-bills'
+import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
 import { payerLabel } from './kit-invoices'
 
 export interface ReminderCandidate {

@@ -1,12 +1,10 @@
 import { insertAuditLog } from '../../core/audit-log'
 import {
   type AppDatabase,
-  execute,
   insertRow,
   inTransaction,
   queryAll,
   queryOne,
-  reviseRow,
   reviseRows,
 } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
@@ -17,13 +15,12 @@ import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-me
 import { createCustomer, customersWithNumber } from '../../customers/customers'
 import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
-import { renewTrackCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
-import { trimToNull } from '../../shared/text'
+import { personNameKey, trimToNull } from '../../shared/text'
 import { getVivovMember, type VivovMember } from './members'
 
 /*
@@ -76,58 +73,7 @@ export function addSecondContact(context: ServiceContext, memberId: string, inpu
   })
 }
 
-/** New people live in the house. */
-export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
-  requireVivovManage(context)
-  const member = getVivovMember(context.db, memberId)
-  const contact = checkContact(input, 'Nama warga baru wajib diisi')
-  inTransaction(context.db, () => startNewResident(context, member, contact))
-}
-
-/**
- * Debts, credit and receipts stay with who left, and the second contact goes, too. They also know the address of the
- * member's private page, so it changes. Answers whose the member is now.
- */
-export function startNewResident(
-  context: ServiceContext,
-  member: VivovMember,
-  { name, phone }: ContactInput,
-): string {
-  const { db, user } = context
-  const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', nameKey(name))
-  const customerId = findOrCreateContactCustomer(context, name, phone ?? undefined, idOfNew)
-  if (customerId === member.customerId) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
-  startMainContact(db, member, customerId)
-  endContactPeriod(db, member.id, 'KEDUA')
-  renewTrackCode(db, member.id)
-  insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
-    entityId: member.id,
-    after: { customer: customerId },
-  })
-  return customerId
-}
-
-/**
- * Bills stay with whoever they were written for, except drafts of times yet to come: who moved out would get them, and
- * would pay them from what the group still holds for them.
- */
-export function startMainContact(
-  db: AppDatabase,
-  { id, scheduleId }: Pick<VivovMember, 'id' | 'scheduleId'>,
-  customerId: string,
-): void {
-  startContactPeriod(db, id, customerId, 'UTAMA')
-  reviseRow(db, 'vivov_members', id, { customer_id: customerId })
-  if (scheduleId) reviseRow(db, 'bill_schedules', scheduleId, { customer_id: customerId })
-  execute(
-    db,
-    `UPDATE bill_invoices SET customer_id = ?, updated_at = ?
-     WHERE schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period_from >= ?`,
-    [customerId, nowIso(), scheduleId, todayKeyInZone(db)],
-  )
-}
-
-function checkContact({ name: typed, phone }: ContactInput, nameMissing: string) {
+export function checkContact({ name: typed, phone }: ContactInput, nameMissing: string) {
   const name = trimToNull(typed)
   if (!name) throw newInvalidError(nameMissing)
   return { name, phone: normalizeMemberPhone(phone) }
@@ -139,7 +85,7 @@ export function startContactPeriod(
   memberId: string,
   customerId: string,
   role: ContactRole,
-  id = idOfSuccessor(db, memberId, role, customerId),
+  { id = idOfSuccessor(db, memberId, role, customerId), fromOn = todayKeyInZone(db) } = {},
 ): string {
   const now = nowIso()
   endContactPeriod(db, memberId, role)
@@ -148,14 +94,14 @@ export function startContactPeriod(
     member_id: memberId,
     customer_id: customerId,
     role,
-    from_on: todayKeyInZone(db),
+    from_on: fromOn,
     created_at: now,
     updated_at: now,
   })
   return id
 }
 
-const endContactPeriod = (db: AppDatabase, memberId: string, role: ContactRole): void =>
+export const endContactPeriod = (db: AppDatabase, memberId: string, role: ContactRole): void =>
   reviseRows(
     db,
     'vivov_member_contacts',
@@ -168,7 +114,12 @@ const endContactPeriod = (db: AppDatabase, memberId: string, role: ContactRole):
  * A time as contact ends once: two phones that note the same newcomer write the same rows. Otherwise what was paid on
  * one of them would be lost to the other.
  */
-function idOfSuccessor(db: AppDatabase, memberId: string, role: ContactRole, successor: string): string {
+export function idOfSuccessor(
+  db: AppDatabase,
+  memberId: string,
+  role: ContactRole,
+  successor: string,
+): string {
   const ending = queryOne<{ id: string }>(
     db,
     `SELECT id FROM vivov_member_contacts
@@ -178,36 +129,35 @@ function idOfSuccessor(db: AppDatabase, memberId: string, role: ContactRole, suc
   return ending ? stableIdFromKey(`vivov-contact|${ending.id}|${successor}`) : newId()
 }
 
-/**
- * A number doesn't tell who somebody is: the neighbourhood knows a husband by it, the arisan his wife, and a tenant is
- * noted with the landlord's. So it finds only who has this name, too; everybody else keeps name and number.
- */
+/** Answers whose record it is. */
 export const findOrCreateContactCustomer = (
   context: ServiceContext,
   name: string,
   phone: string | undefined,
   idOfNew?: string,
 ): string =>
-  customersWithNumber(context.db, phone).find(holder => isSameName(holder.name, name))?.id ??
+  findPerson(context.db, { name, phone }) ??
   createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })
 
-export type NumberHolder = ReturnType<typeof customersWithNumber>[number]
-
 /**
- * Who of another name has the number that was typed over a contact. Persons of a club or an arisan keep theirs beside
- * everybody: there the wife may be known by it, and at home her husband.
+ * A number doesn't tell who somebody is: a family shares a phone, and a tenant is noted with the landlord's. So it finds
+ * only who has this name, too, with or without a "Pak". In an arisan "Bu Joko" isn't Joko: there each name stands for
+ * itself.
  */
-export function findStranger(
-  db: AppDatabase,
-  { name, phone }: ContactInput,
-  customerId: string,
-): NumberHolder | undefined {
+export function findPerson(db: AppDatabase, { name, phone }: ContactInput): string | undefined {
+  const holders = customersWithNumber(db, phone)
   const isPerson = (id: string) => membersOfContact(db, id).some(({ kind }) => kind === 'ORANG')
-  const others = customersWithNumber(db, phone).filter(({ id }) => id !== customerId)
-  if (currentMemberKind(db) === 'ORANG' || isPerson(customerId)) return undefined
-  if (others.some(holder => isSameName(holder.name, name))) return undefined
-  return others.find(({ id }) => !isPerson(id))
+  const person =
+    holders.find(holder => isSameName(holder.name, name)) ??
+    (currentMemberKind(db) === 'RUMAH'
+      ? holders.find(holder => isNameOfOne(holder.name, name) && !isPerson(holder.id))
+      : undefined)
+  return person?.id
 }
+
+/** Forms of address aside. */
+export const isNameOfOne = (a: string, b: string): boolean =>
+  isSameName(a, b) || (personNameKey(a) !== '' && personNameKey(a) === personNameKey(b))
 
 /** One person may own several houses, but two persons who share a contact would share its name and its credit. */
 export function refuseNumberOfAnotherPerson(

@@ -1,7 +1,7 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { newInvalidError } from '../../shared/errors'
-import { type Occupancy, occupancy as occupancies } from '../../shared/labels/members'
+import { type MemberStatus, type Occupancy, occupancy as occupancies } from '../../shared/labels/members'
 import { rejectNik } from '../../shared/nik'
 import { trimToNull } from '../../shared/text'
 import { getMemberClass } from './fees/classes'
@@ -32,13 +32,19 @@ export function checkHouseCode(typed: string | null | undefined): string {
 
 /** The rule of `existingMemberCodes` for one code. No index ignores case: it isn't for each row of a long file. */
 export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: string): void {
-  const holder = queryOne(
+  const holder = queryOne<{ status: MemberStatus }>(
     db,
-    'SELECT id FROM vivov_members WHERE location_id = ? AND code = ? COLLATE NOCASE AND id IS NOT ?',
+    'SELECT status FROM vivov_members WHERE location_id = ? AND code = ? COLLATE NOCASE AND id IS NOT ?',
     [requireStoreLocationId(db), code, exceptMemberId ?? null],
   )
-  if (holder) throw newInvalidError(`${code} sudah terdaftar`)
+  if (holder) throw newInvalidError(codeTakenText(code, holder.status))
 }
+
+/** A house that people left waits for the next ones, who are noted there. */
+export const codeTakenText = (code: string, status: MemberStatus): string =>
+  status === 'AKTIF'
+    ? `${code} sudah terdaftar`
+    : `${code} sudah terdaftar, tetapi tidak aktif. Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`
 
 /** The payer of a house without a name is called after the house. */
 export function checkName(typed: string | null | undefined, houseCode: string | undefined): string {

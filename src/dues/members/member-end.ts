@@ -1,4 +1,5 @@
 import { GIVEN_BACK } from '../../billing/invoices'
+import { neverIssued } from '../../billing/schedules/planned-invoices'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
@@ -59,22 +60,23 @@ export function reactivateMember(context: ServiceContext, memberId: string): voi
 
 function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string): void {
   const { db } = context
-  voidMonthsGivenBack(db, scheduleId)
-  reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
   const nextMonth = nextMonthKey(presentMonth(db))
+  continueSchedule(db, scheduleId, nextMonth)
   const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
   if (firstFree < nextMonth) saveAbsence(context, scheduleId, firstFree)
   takeNewestTerms(context, member.id, nextMonth, 'Aktif lagi')
   redraftBills(db, scheduleId)
 }
 
-/** Of months paid ahead, for which nobody was there: without the end of the schedule they would be owed again. */
-const voidMonthsGivenBack = (db: AppDatabase, scheduleId: string): void =>
-  reviseRows(
-    db,
-    'bill_invoices',
-    { status: 'VOID' },
-    `id IN (SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
-       WHERE s.id = ? AND i.deleted_at IS NULL AND i.period_from > s.end_on AND i.period <= ? AND ${GIVEN_BACK})`,
-    [scheduleId, presentMonth(db)],
-  )
+/**
+ * Takes the end from a schedule that is billed again from a month on. Without the end, months since then that were paid
+ * ahead and given back would be owed again: nobody owes those before the first one, and that is planned anew.
+ */
+export function continueSchedule(db: AppDatabase, scheduleId: string, firstMonth: string): void {
+  const givenBack = `id IN (SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+    WHERE s.id = ? AND i.deleted_at IS NULL AND i.period_from > s.end_on AND i.period <= ? AND ${GIVEN_BACK})`
+  const values = [scheduleId, presentMonth(db), firstMonth]
+  reviseRows(db, 'bill_invoices', { status: 'VOID' }, `${givenBack} AND period < ?`, values)
+  reviseRows(db, 'bill_invoices', { status: 'DRAFT', ...neverIssued }, `${givenBack} AND period >= ?`, values)
+  reviseRow(db, 'bill_schedules', scheduleId, { end_on: null })
+}

@@ -18,12 +18,13 @@ import { applyCreditToInvoices, issueReadyBills } from '../bills/issue-bills'
 import { quoteMemberPrepay } from '../bills/prepayment'
 import { reminderWaText } from '../bills/whatsapp/bill-texts'
 import { listVivovReliefs } from '../community/reliefs/reliefs'
-import { addSecondContact, changeMainContact, listMemberContacts } from './contacts'
+import { addSecondContact, listMemberContacts } from './contacts'
 import { defaultClassFor } from './fees/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees/fees'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
 import { getVivovMember, listMemberBlocks, loadVivovMembers } from './members'
+import { changeMainContact } from './move-in'
 import { createMemberFromForm } from './save-member'
 import { updateVivovMember } from './update-member'
 
@@ -229,32 +230,15 @@ test('a nameless house gets its first name without a question, and keeps its cre
   })
 })
 
-test.each([
-  {
-    isSame: true,
-    payers: [
-      ['Ani', 215_000],
-      ['Ani', 215_000],
-    ],
-  },
-  {
-    isSame: false,
-    payers: [
-      ['Budi', 0],
-      ['Ani', 215_000],
-    ],
-  },
-])('whose number another house has keeps her credit; one family: $isSame', ({ isSame, payers }) => {
+test('two households that are reached by one phone stay two, and nobody is asked', () => {
   const budi = createMemberFromForm(group.context, { code: 'A-1', name: 'Budi', phone })
   const ani = createMemberFromForm(group.context, { code: 'A-2', name: 'Ani' })
   giveCredit(ani, 215_000)
-  expect(questionAbout(ani, { name: 'Ani', phone })).toMatchObject({
-    change: 'Nomor ini milik Budi.',
-    ifSame: 'Sama atau sekeluarga: tunggakan dan saldo ikut. A-1 juga berubah.',
-    ifOther: 'Bukan: tunggakan dan saldo tetap milik Ani.',
-  })
-  updateVivovMember(group.context, ani, { name: 'Ani', phone }, isSame)
-  expect(payersOf(budi, ani)).toEqual(payers)
+  updateVivovMember(group.context, ani, { name: 'Ani', phone })
+  expect(payersOf(budi, ani)).toEqual([
+    ['Budi', 0],
+    ['Ani', 215_000],
+  ])
 })
 
 test('whose number the arisan knows under her husband keeps her credit, and he his name', () => {
@@ -296,7 +280,8 @@ test.each(['the form', '"Warga baru"'])(
     if (way === 'the form') {
       expect(questionAbout(id, draft)).toMatchObject({
         change: 'Dulu Budi, sekarang Ani.',
-        ifOther: 'Bukan: tunggakan, saldo, dan nomor HP tetap milik Budi.',
+        ifOther:
+          'Bukan: tunggakan, saldo, dan nomor HP tetap milik Budi. Ditagih mulai Februari 2025: Rumah dihuni, Rp50.000.',
       })
       updateVivovMember(context, id, draft, false)
     } else changeMainContact(context, id, { name: 'Ani' })
@@ -366,9 +351,6 @@ test('the house remembers who lived there', () => {
     ['KEDUA', 'Ani', '2025-03-01'],
     ['UTAMA', 'Budi', '2025-04-01'],
   ])
-  const back = { name: 'Budi', phone: '081234567890' }
-  changeMainContact(context, id, back)
-  expect(() => changeMainContact(context, id, back)).toThrow('Warga ini sudah kontak utama rumah ini')
 })
 
 test('who left owes this month but none of those until the return', () => {

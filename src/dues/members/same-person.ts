@@ -1,70 +1,126 @@
 import { type AppDatabase, queryOne } from '../../core/database'
-import { isSameName } from '../../customers/auto-merge'
 import { customerMergeIds, sumByCustomerIds } from '../../customers/families'
+import { presentMonth } from '../../group/settings'
 import { AppError } from '../../shared/errors'
-import { type ContactInput, isNumberOf, membersOfContact, type NumberHolder } from './contacts'
+import { formatRupiah } from '../../shared/money'
+import { OWED } from '../ledger/owed-bills'
+import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
+import { listOpenReliefs } from './fees/relief-end'
 import { isDefaultPayerName, type VivovMember } from './members'
+import { type Newcomer, newBillsText } from './move-in'
 
 /*
- * Whoever is typed over a member's contact may be the same person, mended, or somebody else. Where money or another
- * member hangs on that, only people can tell.
+ * Whoever is typed over a member's contact may be the same person, mended, or somebody new. Where money or another member
+ * hangs on that, only people can tell.
  */
 
 /** Crosses the door as the `data` of the refusal. The change is then saved again with the answer. */
 export interface SamePersonQuestion {
+  title: string
   change: string
   ifSame: string
   ifOther: string
-  /** Whether somebody else would be a new resident. Otherwise the two only share a number. */
-  isNewcomer: boolean
+  /** What "Ya" says. */
+  yes: 'same' | 'other'
 }
 
-export const newSamePersonError = (question: SamePersonQuestion) =>
-  new AppError('SAME_PERSON', `Orang yang sama? ${question.change}`, undefined, question)
+/** Whether somebody new was typed over the contact. Refused with the question where only people can tell. */
+export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer): boolean {
+  const isUnnamed = isDefaultPayerName(member.contactName)
+  if (!member.customerId) return true
+  if (isUnnamed && isDefaultPayerName(typed.name)) return false
+  const question =
+    isUnnamed && standsEmpty(member)
+      ? firstNameQuestion(db, member, typed)
+      : changedPersonQuestion(db, member, typed)
+  if (question) throw new AppError('SAME_PERSON', `${question.title} ${question.change}`, undefined, question)
+  return isLivedInAgain(member, typed.occupancy) && !isNameOfOne(member.contactName, typed.name)
+}
 
-/** Nothing where the answer makes no difference. `stranger` is somebody else who has the typed number. */
-export function samePersonQuestion(
+const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
+  status !== 'AKTIF' || occupancy === 'KOSONG'
+
+/** The officer chose so for a house that stood empty. */
+export const isLivedInAgain = (member: VivovMember, chosen: Newcomer['occupancy']): boolean =>
+  standsEmpty(member) && chosen !== member.occupancy && chosen !== 'KOSONG'
+
+/** Whose name comes to an empty house may have moved in, or own it already. */
+function firstNameQuestion(
   db: AppDatabase,
-  member: VivovMember & { customerId: string },
-  typed: ContactInput,
-  stranger: NumberHolder | undefined,
+  member: VivovMember,
+  typed: Newcomer,
 ): SamePersonQuestion | undefined {
-  const { contactName, contactPhone, customerId } = member
-  const others = membersOfContact(db, customerId, member.id)
-  const isOwnerOfMore = others.length > 0
-  const keepsNumber = isNumberOf(member, typed.phone)
-  // The first number of who has one house tells nothing new; that of an owner may be his tenant's.
-  const isRenumbered = typed.phone && !keepsNumber && (contactPhone || isOwnerOfMore)
-  const isKnown = !isDefaultPayerName(contactName) || isRenumbered
-  if (!isOwnerOfMore && !(isKnown && hasBillsOrCredit(db, customerId))) return undefined
-
-  const isRenamed = !isSameName(contactName, typed.name)
-  const changes = [
-    isRenamed && `Dulu ${contactName}, sekarang ${atTheEnd(typed.name)}`,
-    stranger && `Nomor ini milik ${atTheEnd(stranger.name)}`,
-    isRenumbered && !isRenamed && !stranger && `Nomor ${contactName} berubah.`,
-  ].filter(Boolean)
-  if (changes.length === 0) return undefined
-
-  const changed = stranger ? [...others, ...membersOfContact(db, stranger.id, member.id)] : others
-  const stays = keepsNumber ? 'tunggakan, saldo, dan nomor HP' : 'tunggakan dan saldo'
+  const family = customerMergeIds(db, member.customerId!)
+  const debt = debtOf(db, family)
+  const [what, amount] = debt > 0 ? ['tunggakan', debt] : ['saldo', creditOf(db, family)]
+  if (amount === 0 && isLivedInAgain(member, typed.occupancy)) return undefined
+  const [hanging, stays, follows] =
+    amount === 0
+      ? ['', '', '']
+      : [`, dengan ${what} ${formatRupiah(amount)}`, `: ${what} itu tidak ikut`, `: ${what} itu ikut`]
   return {
-    change: changes.join(' '),
-    ifSame: `Sama atau sekeluarga: tunggakan dan saldo ikut.${alsoChanged(changed)}`,
-    ifOther: `Bukan: ${stays} tetap milik ${atTheEnd(contactName)}`,
-    isNewcomer: isRenamed || isOwnerOfMore || !stranger,
+    title: `${typed.name} warga baru?`,
+    change: `${member.code} dulu kosong${hanging}.`,
+    ifOther: withNewBills(`Ya, baru pindah ke sini${stays}.`, db, member, typed),
+    ifSame: `Bukan, pemilik lama${follows}.`,
+    yes: 'other',
   }
 }
 
-function hasBillsOrCredit(db: AppDatabase, customerId: string): boolean {
-  const family = customerMergeIds(db, customerId)
+function changedPersonQuestion(
+  db: AppDatabase,
+  member: VivovMember,
+  typed: Newcomer,
+): SamePersonQuestion | undefined {
+  const { contactName, contactPhone, customerId } = member
+  const others = membersOfContact(db, customerId!, member.id)
+  const keepsNumber = isNumberOf(member, typed.phone)
+  const getsOtherNumber = Boolean(typed.phone) && !keepsNumber
+  const isRenamed = !isNameOfOne(contactName, typed.name)
+  // The number alone may be a tenant's.
+  const isTenants = getsOtherNumber && member.kind === 'RUMAH' && others.some(({ kind }) => kind === 'RUMAH')
+  if (!isRenamed && !isTenants) return undefined
+  // Who had no name was known by the number, if at all.
+  const isKnown = !isDefaultPayerName(contactName) || (contactPhone && getsOtherNumber)
+  const hangsOnIt =
+    others.length > 0 || (isKnown && (member.status !== 'AKTIF' || hasMoneyOrRelief(db, member)))
+  if (!hangsOnIt) return undefined
+  const stays = keepsNumber ? 'tunggakan, saldo, dan nomor HP' : 'tunggakan dan saldo'
+  return {
+    title: 'Orang yang sama?',
+    change: isRenamed
+      ? `Dulu ${contactName}, sekarang ${atTheEnd(typed.name)}`
+      : `Nomor ${contactName} berubah.`,
+    ifSame: `Sama atau sekeluarga: tunggakan dan saldo ikut.${alsoChanged(others)}`,
+    ifOther: withNewBills(`Bukan: ${stays} tetap milik ${atTheEnd(contactName)}`, db, member, typed),
+    yes: 'same',
+  }
+}
+
+const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
+  `${answer} ${newBillsText(db, member, typed)}`.trimEnd()
+
+function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
+  const family = customerMergeIds(db, customerId!)
   const issued = `SELECT 1 FROM bill_invoices WHERE customer_id IN (SELECT value FROM json_each(?))
     AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL LIMIT 1`
   return (
     queryOne(db, issued, [JSON.stringify(family)]) !== undefined ||
-    sumByCustomerIds(db, 'customer_credits', 'amount', family) !== 0
+    creditOf(db, family) !== 0 ||
+    listOpenReliefs(db, id, presentMonth(db)).length > 0
   )
 }
+
+const creditOf = (db: AppDatabase, family: readonly string[]): number =>
+  sumByCustomerIds(db, 'customer_credits', 'amount', family)
+
+const debtOf = (db: AppDatabase, family: readonly string[]): number =>
+  queryOne<{ debt: number }>(
+    db,
+    `SELECT coalesce(sum(i.subtotal_idr - i.paid_idr), 0) AS debt FROM bill_invoices i
+     WHERE i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL AND ${OWED}`,
+    [JSON.stringify(family)],
+  )!.debt
 
 /** Of a sentence: "Ani S." has its full stop. */
 const atTheEnd = (name: string) => name.replace(/\.?$/, '.')

@@ -122,7 +122,7 @@ function insertMember(context: ServiceContext, member: NewMember): string {
     created_at: now,
     updated_at: now,
   })
-  startContactPeriod(db, id, customerId, 'UTAMA', ids('vivov_member_contacts'))
+  startContactPeriod(db, id, customerId, 'UTAMA', { id: ids('vivov_member_contacts') })
   redraftBills(db, scheduleId)
   insertAuditLog(db, context.user.id, 'CREATE', 'vivov_members', {
     entityId: id,

@@ -4,19 +4,9 @@ import { inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getCustomer, updateCustomer } from '../../customers/customers'
 import { resolveMergedCustomerId } from '../../customers/families'
-import { mergeCustomers } from '../../customers/merge-group'
 import { requireVivovManage } from '../../group/rights'
 import { trimToNull } from '../../shared/text'
-import {
-  type ContactInput,
-  findOrCreateContactCustomer,
-  findStranger,
-  isNumberOf,
-  normalizeMemberPhone,
-  refuseNumberOfAnotherPerson,
-  startMainContact,
-  startNewResident,
-} from './contacts'
+import { isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
 import { takeNewestTerms } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
@@ -29,8 +19,10 @@ import {
   type MemberDraft,
   requireFreeCode,
 } from './member-draft'
+import { reactivateMember } from './member-end'
 import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
-import { newSamePersonError, samePersonQuestion } from './same-person'
+import { moveIn, type Newcomer } from './move-in'
+import { isLivedInAgain, isNewcomer } from './same-person'
 
 /**
  * Keeps the contact, the numbers of the bills and what is billed in step with the member. `isSamePerson` answers the
@@ -57,27 +49,18 @@ export function updateVivovMember(
   const classId = checkClass(db, draft.classId ?? member.classId)
   const { block, number } = isHouse ? splitHouseCode(code) : member
 
+  const typed = { name, phone, occupancy, classId }
+  const isNew = isSamePerson === undefined ? isNewcomer(db, member, typed) : !isSamePerson
+
   inTransaction(db, () => {
-    const contactId = saveMainContact(context, member, { name, phone }, isSamePerson)
-    reviseRow(db, 'vivov_members', memberId, {
+    reviseRow(db, 'vivov_members', memberId, { code, block, number, bill_to: billTo, note })
+    reviseRows(db, 'bill_schedules', { number_base: code }, 'id = ? AND number_base IS NOT ?', [
+      member.scheduleId,
       code,
-      block,
-      number,
-      class_id: classId,
-      occupancy,
-      customer_id: contactId,
-      bill_to: billTo,
-      note,
-    })
-    reviseRows(
-      db,
-      'bill_schedules',
-      { number_base: code, customer_id: contactId },
-      'id = ? AND (number_base IS NOT ? OR customer_id IS NOT ?)',
-      [member.scheduleId, code, contactId],
-    )
-    if (classId !== member.classId)
-      takeNewestTerms(context, memberId, defaultFirstBilledMonth(db), 'Golongan diganti')
+    ])
+    // A number that was left in the form belongs to who left.
+    if (isNew) moveIn(context, member, isNumberOf(member, phone) ? { ...typed, phone: null } : typed)
+    else mendMember(context, member, typed)
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
       entityId: memberId,
@@ -90,30 +73,23 @@ export function updateVivovMember(
 const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMember): string | null =>
   typed?.includes('•') ? contactPhone : (normalizeMemberPhone(typed) ?? null)
 
-/** Answers whose the member is then. */
-function saveMainContact(
+/** The people are the same. In a house that they had left they live again. */
+function mendMember(
   context: ServiceContext,
   member: VivovMember,
-  typed: ContactInput,
-  isSamePerson: boolean | undefined,
-): string {
+  { name, phone, occupancy, classId }: Newcomer,
+): void {
   const { db } = context
-  const { customerId } = member
-  if (!customerId) {
-    const contactId = findOrCreateContactCustomer(context, typed.name, typed.phone ?? undefined)
-    startMainContact(db, member, contactId)
-    return contactId
-  }
-  const keepsNumber = isNumberOf(member, typed.phone)
-  const stranger = keepsNumber ? undefined : findStranger(db, typed, customerId)
-  const question = samePersonQuestion(db, { ...member, customerId }, typed, stranger)
-  if (question && isSamePerson === undefined) throw newSamePersonError(question)
-  // A number that was left in the form belongs to who left.
-  if (question?.isNewcomer && !isSamePerson)
-    return startNewResident(context, member, keepsNumber ? { name: typed.name } : typed)
-  const { address, notes } = getCustomer(context, customerId)
-  updateCustomer(context, customerId, { ...typed, address, notes }, { mayShareNumber: true })
-  return stranger && isSamePerson
-    ? mergeCustomers(db, customerId, stranger.id)
-    : resolveMergedCustomerId(db, customerId)
+  const { id, scheduleId } = member
+  const { address, notes } = getCustomer(context, member.customerId!)
+  updateCustomer(context, member.customerId!, { name, phone, address, notes }, { mayShareNumber: true })
+  const customerId = resolveMergedCustomerId(db, member.customerId!)
+  if (member.status !== 'AKTIF' && isLivedInAgain(member, occupancy)) reactivateMember(context, id)
+  reviseRow(db, 'vivov_members', id, { class_id: classId, occupancy, customer_id: customerId })
+  reviseRows(db, 'bill_schedules', { customer_id: customerId }, 'id = ? AND customer_id IS NOT ?', [
+    scheduleId,
+    customerId,
+  ])
+  if (classId !== member.classId)
+    takeNewestTerms(context, id, defaultFirstBilledMonth(db), 'Golongan diganti')
 }

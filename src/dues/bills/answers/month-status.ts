@@ -2,7 +2,8 @@ import { type AppDatabase, queryOne } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
-import { OWED, queryDuesInvoiceRows } from '../dues-invoices'
+import { OWED } from '../../ledger/owed-bills'
+import { queryDuesInvoiceRows } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
 /** Of months that are over and weren't billed, and the first of these months. */

@@ -7,15 +7,14 @@ import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
+import { OWED, PAYABLE } from '../../ledger/owed-bills'
 import { getVivovMember, knownName, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
   listOpenDuesInvoices,
-  OWED,
   ofMember,
   oldestDebtFirst,
-  PAYABLE,
   queryDuesInvoiceRows,
   requireDuesInvoiceRow,
 } from '../dues-invoices'

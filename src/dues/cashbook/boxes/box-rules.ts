@@ -2,7 +2,7 @@ import { newInvalidError } from '../../../shared/errors'
 import { denominations } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
 import { isWholeBetween } from '../../../shared/numbers'
-import { collapseSpaces } from '../../../shared/text'
+import { collapseSpaces, personNameKey } from '../../../shared/text'
 
 /** A box is counted by two. */
 export interface CountingPair {
@@ -49,13 +49,3 @@ export function checkCountingPair(typed: CountingPair) {
     throw newInvalidError('Penghitung dan saksi harus dua orang yang berbeda')
   return { counterName: counter, witnessName: witness }
 }
-
-const honorific = /^(pak|bu|bapak|ibu|mas|mbak|hj?\.?|ustadz|ustazah)$/
-
-/** "Pak Budi" and "budi" are one person. */
-const personNameKey = (name: string): string =>
-  name
-    .toLowerCase()
-    .split(/[\s,]+/)
-    .filter(word => word !== '' && !honorific.test(word))
-    .join(' ')

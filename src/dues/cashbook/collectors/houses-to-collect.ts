@@ -2,8 +2,9 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
-import { OWED, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
+import { OWED } from '../../ledger/owed-bills'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */

@@ -9,6 +9,7 @@ import { newInvalidError } from '../../../shared/errors'
 import { reliefStatusLabel } from '../../../shared/labels/community'
 import { nextMonthKey } from '../../../shared/periods'
 import { takeReliefs } from '../../members/fees/member-terms'
+import { endRelief } from '../../members/fees/relief-end'
 import { getVivovRelief, type VivovRelief } from './reliefs'
 
 const TABLE = 'vivov_reliefs'
@@ -50,23 +51,15 @@ export function rejectVivovRelief(
   })
 }
 
-/** One that runs still covers this month; one that hasn't begun never applies. */
 export function endVivovRelief(context: ServiceContext, id: string): void {
   requireVivovManage(context)
-  const { db, user } = context
-  const { memberId, status, fromPeriod, untilPeriod } = getVivovRelief(db, id)
-  if (status !== 'DISETUJUI') throw newInvalidError('Hanya keringanan yang disetujui bisa diakhiri')
+  const { db } = context
+  const relief = getVivovRelief(db, id)
+  if (relief.status !== 'DISETUJUI') throw newInvalidError('Hanya keringanan yang disetujui bisa diakhiri')
   const month = presentMonth(db)
-  // One that is over already keeps its last month, or the months since would become free.
-  const last = untilPeriod && untilPeriod < month ? untilPeriod : month
-  const ending =
-    fromPeriod && fromPeriod > month
-      ? { until_period: fromPeriod, status: 'BERAKHIR' }
-      : { until_period: last }
   inTransaction(db, () => {
-    reviseRow(db, TABLE, id, ending)
-    takeReliefs(context, memberId, nextMonthKey(month), 'Keringanan diakhiri')
-    insertAuditLog(db, user.id, 'VIVOV_RELIEF_END', TABLE, { entityId: id, after: { last } })
+    endRelief(context, relief, month)
+    takeReliefs(context, relief.memberId, nextMonthKey(month), 'Keringanan diakhiri')
   })
 }
 

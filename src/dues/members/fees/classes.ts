@@ -71,6 +71,10 @@ export function listMemberClasses(
   return rows.map(classFromRow)
 }
 
+/** "Rumah kosong": for houses in which nobody lives. */
+export const isEmptyHouseClass = (db: AppDatabase, id: string | null): boolean =>
+  id === memberClassIdFor(requireStoreLocationId(db), 'KOSONG')
+
 /** The class for a member to whom nobody gave one. */
 export function defaultClassFor(
   db: AppDatabase,

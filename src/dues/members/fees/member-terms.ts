@@ -51,11 +51,14 @@ const ABSENCE = 'Tidak aktif'
 /** Why a member takes what is newest; it holds from the next month on. */
 const TAKING_NEWEST = ['Golongan diganti', 'Aktif lagi'] as const
 
+/** New people take it from their first month on, with which the schedule begins anew. */
+export const MOVING_IN = 'Warga baru'
+
 export function takeNewestTerms(
   context: ServiceContext,
   memberId: string,
   fromMonth: string,
-  reason: (typeof TAKING_NEWEST)[number],
+  reason: (typeof TAKING_NEWEST)[number] | typeof MOVING_IN,
 ): void {
   const { db } = context
   const member = findBilledMember(db, memberId)
@@ -253,11 +256,13 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
   const member = findBilledMember(db, memberId)
   if (!member) return undefined
   const month = monthOfPrices(db, member)
-  const { fees = [] } = termsOfMonth(loadMemberTerms(db, member), month)!
-  return fees
+  return monthlyDuesIn(termsOfMonth(loadMemberTerms(db, member), month)!, month)
+}
+
+export const monthlyDuesIn = ({ fees = [] }: ScheduleTerms, month: string): number =>
+  fees
     .filter(fee => isMonthly(fee.cycle) && feeDueInPeriod(fee, month, month))
     .reduce((sum, fee) => sum + fee.amount_idr, 0)
-}
 
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   const begins = [presentMonth(db), monthAfter(db, member, ...TAKING_NEWEST)]

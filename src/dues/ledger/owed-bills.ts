@@ -1,0 +1,15 @@
+import { GIVEN_BACK } from '../../billing/invoices'
+import { formatBillPeriod } from '../../shared/bill-periods'
+
+/** A condition on the bills `i`: payments are taken for them. */
+export const PAYABLE = "i.status IN ('ISSUED', 'PART')"
+
+/** Of a collection that was cancelled. */
+const CALLED_OFF = `(i.period, i.location_id) IN (SELECT '${formatBillPeriod({ kind: 'campaign', code: '' })}' || code, location_id
+  FROM vivov_campaigns WHERE status = 'BATAL' AND deleted_at IS NULL)`
+
+/**
+ * A condition on the bills `i`: what they lack is owed. Whatever asks for money, reminds of it or adds it up goes by
+ * this, or by a row's `isOwed`. What nobody owes can still be paid, from the bill's own page.
+ */
+export const OWED = `${PAYABLE} AND NOT ${GIVEN_BACK} AND NOT ${CALLED_OFF}`

@@ -1,0 +1,185 @@
+import { redraftBills, storedPeriods } from '../../billing/schedules/schedule-runs'
+import { requireBillSchedule } from '../../billing/schedules/schedule-terms'
+import { insertAuditLog } from '../../core/audit-log'
+import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
+import { nameKey } from '../../customers/auto-merge'
+import { renewTrackCode } from '../../group/link-info'
+import { requireVivovManage } from '../../group/rights'
+import { presentMonth, todayKeyInZone } from '../../group/settings'
+import { padTwo } from '../../shared/dates'
+import { newInvalidError } from '../../shared/errors'
+import type { Occupancy } from '../../shared/labels/members'
+import { formatRupiah } from '../../shared/money'
+import { formatPeriodLabel, nextMonthKey, previousPeriodKey } from '../../shared/periods'
+import { personNameKey } from '../../shared/text'
+import {
+  type ContactInput,
+  checkContact,
+  endContactPeriod,
+  findOrCreateContactCustomer,
+  findPerson,
+  idOfSuccessor,
+  membersOfContact,
+  startContactPeriod,
+} from './contacts'
+import { defaultClassFor, getMemberClass, isEmptyHouseClass } from './fees/classes'
+import {
+  findBilledMember,
+  loadMemberTerms,
+  MOVING_IN,
+  monthlyDuesIn,
+  takeNewestTerms,
+  takeReliefs,
+  termsOfMonth,
+} from './fees/member-terms'
+import { newestTerms } from './fees/newest-terms'
+import { endRelief, listOpenReliefs } from './fees/relief-end'
+import { continueSchedule } from './member-end'
+import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+
+/*
+ * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
+ * first name of a house that stood empty. All of them go through `moveIn`.
+ */
+
+export interface Newcomer extends ContactInput {
+  /** The house's own without it. */
+  classId?: string | null
+  occupancy?: Occupancy | null
+  /** They are billed for no month before it. */
+  firstMonth?: string
+}
+
+/** "Warga baru" */
+export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
+  requireVivovManage(context)
+  const member = getVivovMember(context.db, memberId)
+  moveIn(context, member, checkContact(input, 'Nama warga baru wajib diisi'))
+}
+
+/**
+ * Debts and credit stay with who left, as do the second contact and the address of the member's private page. Nobody
+ * owes the months in which the house was empty.
+ */
+export function moveIn(context: ServiceContext, member: VivovMember, newcomer: Newcomer): void {
+  const { db, user } = context
+  const { id, scheduleId } = member
+  inTransaction(db, () => {
+    // What was forgotten until now is still asked of who left.
+    if (scheduleId) redraftBills(db, scheduleId)
+    const { house, bills } = planMove(db, member, newcomer)
+    const customerId = recordOf(context, member, newcomer)
+    reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
+    startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.startOn })
+    endContactPeriod(db, id, 'KEDUA')
+    renewTrackCode(db, id)
+    if (scheduleId) reviseRow(db, 'bill_schedules', scheduleId, { customer_id: customerId })
+    if (bills) startBills(context, id, customerId, bills)
+    insertAuditLog(db, user.id, 'VIVOV_CONTACT_CHANGE', 'vivov_members', {
+      entityId: id,
+      after: { customer: customerId },
+    })
+  })
+}
+
+/** What the officer reads before saving: "Ditagih mulai April 2027: Rumah dihuni, Rp85.000." */
+export function newBillsText(db: AppDatabase, member: VivovMember, newcomer: Newcomer): string {
+  const { house, bills } = planMove(db, member, newcomer)
+  if (!bills) return ''
+  const className = getMemberClass(db, house.class_id)?.name
+  const isRelieved = listOpenReliefs(db, member.id, bills.firstMonth).length > 0
+  return [
+    bills.monthlyDues > 0 &&
+      `Ditagih mulai ${formatPeriodLabel(bills.firstMonth)}: ${className}, ${formatRupiah(bills.monthlyDues)}.`,
+    isRelieved && 'Keringanan berakhir.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** A cleared name is nobody who moves in: the house stays as it is noted, and an ended one isn't billed. */
+function planMove(db: AppDatabase, member: VivovMember, newcomer: Newcomer) {
+  const { name, occupancy = member.occupancy, classId = member.classId, firstMonth } = newcomer
+  const isNobody = isDefaultPayerName(name)
+  const house = isNobody
+    ? { status: member.status, occupancy, class_id: classId }
+    : {
+        status: 'AKTIF',
+        left_on: null,
+        occupancy: member.kind === 'RUMAH' && occupancy !== 'DIKONTRAKKAN' ? 'DIHUNI' : occupancy,
+        class_id: isEmptyHouseClass(db, classId) ? defaultClassFor(db, 'RUMAH') : classId,
+      }
+  const isBilled = house.status === 'AKTIF'
+  return { house, bills: isBilled ? planBills(db, member, house.class_id ?? null, firstMonth) : undefined }
+}
+
+type PlannedBills = NonNullable<ReturnType<typeof planBills>>
+
+/**
+ * An active house keeps its terms: a new price may wait for its month. The newest hold where it was ended or gets another
+ * class.
+ */
+function planBills(db: AppDatabase, member: VivovMember, classId: string | null, notBefore = '') {
+  const billed = findBilledMember(db, member.id)
+  if (!billed) return undefined
+  const standing = loadMemberTerms(db, billed)
+  const schedule = requireBillSchedule(db, billed.schedule_id)
+  const { issued } = storedPeriods(db, schedule.id)
+  let firstMonth = [presentMonth(db), schedule.start_on.slice(0, 7), notBefore].sort()[2]
+  const isFree = !termsOfMonth(standing, firstMonth)?.fees?.length
+  const takesNewest = member.status !== 'AKTIF' || classId !== member.classId || isFree
+  const termsIn = (month: string) =>
+    takesNewest ? newestTerms(db, { ...billed, class_id: classId }, month) : termsOfMonth(standing, month)!
+  const dueOn = (month: string) => `${month}-${padTwo(termsIn(month).due.day ?? 1)}`
+  while (issued.has(firstMonth) || dueOn(firstMonth) < todayKeyInZone(db))
+    firstMonth = nextMonthKey(firstMonth)
+  return {
+    scheduleId: schedule.id,
+    firstMonth,
+    startOn: dueOn(firstMonth),
+    takesNewest,
+    monthlyDues: monthlyDuesIn(termsIn(firstMonth), firstMonth),
+  }
+}
+
+/** The schedule begins anew, so that no later decision reaches the months before. */
+function startBills(
+  context: ServiceContext,
+  memberId: string,
+  customerId: string,
+  { scheduleId, firstMonth, startOn, takesNewest }: PlannedBills,
+): void {
+  const { db } = context
+  continueSchedule(db, scheduleId, firstMonth)
+  reviseRow(db, 'bill_schedules', scheduleId, { start_on: startOn })
+  // Drafts of times yet to come are theirs: who left would pay them from credit.
+  reviseRows(
+    db,
+    'bill_invoices',
+    { customer_id: customerId },
+    "schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period >= ? AND period_from >= ?",
+    [scheduleId, firstMonth, todayKeyInZone(db)],
+  )
+  for (const relief of listOpenReliefs(db, memberId, firstMonth))
+    endRelief(context, relief, previousPeriodKey(firstMonth))
+  const take = takesNewest ? takeNewestTerms : takeReliefs
+  take(context, memberId, firstMonth, MOVING_IN)
+  redraftBills(db, scheduleId)
+}
+
+/**
+ * Who is known keeps his record, and with it his credit. But where the present contact is named once more, what was noted
+ * here so far was never his: he gets a new one, and takes his number along, or the two would be joined by it.
+ */
+function recordOf(context: ServiceContext, member: VivovMember, { name, phone }: Newcomer): string {
+  const { db } = context
+  const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
+  const known = findPerson(db, { name, phone })
+  if (known && known === member.customerId) {
+    if (membersOfContact(db, known, member.id).length === 0)
+      reviseRow(db, 'customers', known, { phone: null })
+    else if (member.status === 'AKTIF') throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+  }
+  return findOrCreateContactCustomer(context, name, phone ?? undefined, idOfNew)
+}
