@@ -14,7 +14,7 @@ import { importMembers } from './import/member-import'
 import { buildMemberImportTemplate } from './import/member-sheet'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
-import { changeMainContact } from './move-in'
+import { changeMainContact, tellNewBills } from './move-in'
 import { addPastedMembers, readPastedList } from './paste-members'
 import { createMemberFromForm } from './save-member'
 import { updateVivovMember } from './update-member'
@@ -42,6 +42,8 @@ export const members = {
   importFile: write(takingFile('customers.manage', importMembers)),
 
   addSecondContact: write(addSecondContact),
+  /** How new people of a house will be billed, in words. */
+  newBills: read(tellNewBills),
   changeMainContact: write(changeMainContact),
   end: write(endMember),
   reactivate: write(reactivateMember),

@@ -26,6 +26,7 @@ import {
 import { defaultClassFor, getMemberClass, isEmptyHouseClass } from './fees/classes'
 import {
   findBilledMember,
+  isStillAway,
   loadMemberTerms,
   MOVING_IN,
   monthlyDuesIn,
@@ -83,9 +84,14 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
   })
 }
 
+export function tellNewBills(context: ServiceContext, memberId: string): string {
+  requireVivovManage(context)
+  return newBillsText(context.db, getVivovMember(context.db, memberId))
+}
+
 /** What the officer reads before saving: "Ditagih mulai April 2027: Rumah dihuni, Rp85.000." */
-export function newBillsText(db: AppDatabase, member: VivovMember, newcomer: Newcomer): string {
-  const { house, bills } = planMove(db, member, newcomer)
+export function newBillsText(db: AppDatabase, member: VivovMember, newcomer?: Partial<Newcomer>): string {
+  const { house, bills } = planMove(db, member, { name: '', ...newcomer })
   if (!bills) return ''
   const className = getMemberClass(db, house.class_id)?.name
   const isRelieved = listOpenReliefs(db, member.id, bills.firstMonth).length > 0
@@ -127,8 +133,8 @@ function planBills(db: AppDatabase, member: VivovMember, classId: string | null,
   const schedule = requireBillSchedule(db, billed.schedule_id)
   const { issued } = storedPeriods(db, schedule.id)
   let firstMonth = [presentMonth(db), schedule.start_on.slice(0, 7), notBefore].sort()[2]
-  const isFree = !termsOfMonth(standing, firstMonth)?.fees?.length
-  const takesNewest = member.status !== 'AKTIF' || classId !== member.classId || isFree
+  const wasEnded = member.status !== 'AKTIF' || isStillAway(db, billed, firstMonth)
+  const takesNewest = wasEnded || classId !== member.classId
   const termsIn = (month: string) =>
     takesNewest ? newestTerms(db, { ...billed, class_id: classId }, month) : termsOfMonth(standing, month)!
   const dueOn = (month: string) => `${month}-${padTwo(termsIn(month).due.day ?? 1)}`

@@ -1,6 +1,6 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import { customerMergeIds, sumByCustomerIds } from '../../customers/families'
-import { presentMonth } from '../../group/settings'
+import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
@@ -18,16 +18,16 @@ import { type Newcomer, newBillsText } from './move-in'
 export interface SamePersonQuestion {
   title: string
   change: string
-  ifSame: string
-  ifOther: string
-  /** What "Ya" says. */
-  yes: 'same' | 'other'
+  ifYes: string
+  ifNo: string
+  /** Otherwise "Ya" says that somebody new moved in. */
+  yesIsSame: boolean
 }
 
 /** Whether somebody new was typed over the contact. Refused with the question where only people can tell. */
 export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer): boolean {
-  const isUnnamed = isDefaultPayerName(member.contactName)
   if (!member.customerId) return true
+  const isUnnamed = isDefaultPayerName(member.contactName)
   if (isUnnamed && isDefaultPayerName(typed.name)) return false
   const question =
     isUnnamed && standsEmpty(member)
@@ -37,7 +37,7 @@ export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer
   return isLivedInAgain(member, typed.occupancy) && !isNameOfOne(member.contactName, typed.name)
 }
 
-const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
+export const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
   status !== 'AKTIF' || occupancy === 'KOSONG'
 
 /** The officer chose so for a house that stood empty. */
@@ -54,16 +54,13 @@ function firstNameQuestion(
   const debt = debtOf(db, family)
   const [what, amount] = debt > 0 ? ['tunggakan', debt] : ['saldo', creditOf(db, family)]
   if (amount === 0 && isLivedInAgain(member, typed.occupancy)) return undefined
-  const [hanging, stays, follows] =
-    amount === 0
-      ? ['', '', '']
-      : [`, dengan ${what} ${formatRupiah(amount)}`, `: ${what} itu tidak ikut`, `: ${what} itu ikut`]
+  const ifAny = (text: string) => (amount === 0 ? '' : text)
   return {
     title: `${typed.name} warga baru?`,
-    change: `${member.code} dulu kosong${hanging}.`,
-    ifOther: withNewBills(`Ya, baru pindah ke sini${stays}.`, db, member, typed),
-    ifSame: `Bukan, pemilik lama${follows}.`,
-    yes: 'other',
+    change: `${member.code} dulu kosong${ifAny(`, dengan ${what} ${formatRupiah(amount)}`)}.`,
+    ifYes: withNewBills(`Ya, baru pindah ke sini${ifAny(`: ${what} itu tidak ikut`)}.`, db, member, typed),
+    ifNo: `Bukan, pemilik lama${ifAny(`: ${what} itu ikut`)}.`,
+    yesIsSame: false,
   }
 }
 
@@ -89,11 +86,11 @@ function changedPersonQuestion(
   return {
     title: 'Orang yang sama?',
     change: isRenamed
-      ? `Dulu ${contactName}, sekarang ${atTheEnd(typed.name)}`
+      ? `Dulu ${contactName}, sekarang ${isDefaultPayerName(typed.name) ? 'tanpa nama.' : atTheEnd(typed.name)}`
       : `Nomor ${contactName} berubah.`,
-    ifSame: `Sama atau sekeluarga: tunggakan dan saldo ikut.${alsoChanged(others)}`,
-    ifOther: withNewBills(`Bukan: ${stays} tetap milik ${atTheEnd(contactName)}`, db, member, typed),
-    yes: 'same',
+    ifYes: `Sama atau sekeluarga: tunggakan dan saldo ikut.${alsoChanged(others)}`,
+    ifNo: withNewBills(`Bukan: ${stays} tetap milik ${atTheEnd(contactName)}`, db, member, typed),
+    yesIsSame: true,
   }
 }
 
@@ -102,10 +99,10 @@ const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, type
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)
-  const issued = `SELECT 1 FROM bill_invoices WHERE customer_id IN (SELECT value FROM json_each(?))
-    AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL LIMIT 1`
+  const billed = `SELECT 1 FROM bill_invoices WHERE customer_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+    AND (status IN ('ISSUED', 'PART', 'PAID') OR (status <> 'VOID' AND due_on < ?)) LIMIT 1`
   return (
-    queryOne(db, issued, [JSON.stringify(family)]) !== undefined ||
+    queryOne(db, billed, [JSON.stringify(family), todayKeyInZone(db)]) !== undefined ||
     creditOf(db, family) !== 0 ||
     listOpenReliefs(db, id, presentMonth(db)).length > 0
   )

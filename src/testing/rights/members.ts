@@ -15,6 +15,7 @@ export const members: Rights<'members'> = {
   previewImport: { may: managers },
   importFile: { may: managers },
   addSecondContact: { may: managers },
+  newBills: { may: managers, args: k => [k.memberId] },
   changeMainContact: { may: managers },
   end: { may: managers },
   reactivate: { may: managers },

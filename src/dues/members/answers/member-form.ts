@@ -8,6 +8,8 @@ import { defaultClassFor, listMemberClasses } from '../fees/classes'
 import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
 import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
 import { defaultPayerName, getVivovMember, shownPhone } from '../members'
+import { newBillsText } from '../move-in'
+import { standsEmpty } from '../same-person'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
 export function loadMemberForm(context: ServiceContext, memberId?: string) {
@@ -16,6 +18,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)
   const fees = listFeeCatalog(db, { activeOnly: true })
+  const classes = listMemberClasses(db, { kind, activeOnly: true })
   const { earliestMonth, proposedMonth } = firstMonthChoice(db)
   return {
     kind,
@@ -27,11 +30,16 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
       monthlyDues: monthlyDuesOfMember(db, member.id),
       contactPhone: shownPhone(context, member.contactPhone, member.block),
     },
-    classes: listMemberClasses(db, { kind, activeOnly: true }).map(({ id, name }) => ({
+    classes: classes.map(({ id, name }) => ({
       id,
       name,
       monthlyDues: monthlyDuesOf(fees, id),
     })),
+    /** How new people of a house that stands empty will be billed, in words, by their class. */
+    newBills:
+      member && standsEmpty(member)
+        ? Object.fromEntries(classes.map(({ id }) => [id, newBillsText(db, member, { classId: id })]))
+        : undefined,
     /** The class of who isn't given one. */
     defaultClasses: Object.fromEntries(
       occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),

@@ -1,35 +1,65 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
-import { useAction } from '../../../page/door'
+import { useAction, useAnswer } from '../../../page/door'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
+import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 
-interface ContactDialogProps {
+interface MemberDialogProps {
   member: { id: string; code: string }
-  /** New people live in the house; otherwise it gets one more person to reach. */
-  isNewResident?: boolean
+  close: Close<void>
+}
+
+/** One more person to reach. */
+export function SecondContactDialog({ member: { id }, close }: MemberDialogProps) {
+  const save = useAction('members', 'addSecondContact', {
+    done: 'Kontak kedua disimpan',
+    then: () => close(),
+  })
+  return (
+    <ContactDialog title="Kontak kedua" busy={save.busy} save={contact => save(id, contact)} close={close} />
+  )
+}
+
+/** New people live in the house. */
+export function NewResidentDialog({ member: { id, code }, close }: MemberDialogProps) {
+  const newBills = useAnswer('members', 'newBills', id)
+  const save = useAction('members', 'changeMainContact', {
+    done: 'Warga baru dicatat. Riwayat rumah tetap.',
+    then: () => close(),
+  })
+  return (
+    <ContactDialog
+      title={`Warga baru di ${code}`}
+      hint={newBills && <SaveHint tone="info">{newBills}</SaveHint>}
+      busy={save.busy}
+      save={contact => save(id, contact)}
+      close={close}
+    />
+  )
+}
+
+interface ContactDialogProps {
+  title: string
+  hint?: ReactNode
+  busy: boolean
+  save: (contact: { name: string; phone: string }) => void
   close: Close<void>
 }
 
 /** Stays open with what was typed until the contact is stored. */
-export function ContactDialog({ member: { id, code }, isNewResident, close }: ContactDialogProps) {
+function ContactDialog({ title, hint, busy, save, close }: ContactDialogProps) {
   const [name, setName] = useState('')
   const [phone, setPhone] = useState('')
-  const then = () => close()
-  const addSecond = useAction('members', 'addSecondContact', { done: 'Kontak kedua disimpan', then })
-  const changeMain = useAction('members', 'changeMainContact', {
-    done: 'Warga baru dicatat. Riwayat rumah tetap.',
-    then,
-  })
-  const save = isNewResident ? changeMain : addSecond
   return (
     <DialogFrame
-      title={isNewResident ? `Warga baru di ${code}` : 'Kontak kedua'}
+      title={title}
       confirmLabel="Simpan"
       confirmTestId="contact-ok"
-      onConfirm={() => save(id, { name, phone })}
+      onConfirm={() => save({ name, phone })}
       onCancel={close}
-      busy={save.busy}
+      busy={busy}
+      hint={hint}
     >
       <TextField
         label="Nama"

@@ -20,7 +20,7 @@ import { BillRow } from '../../bills/screens/bill-row'
 import { ReceivePaymentScreen } from '../../bills/screens/receive-payment-screen'
 import { MemberLinkCard } from '../../community/links/screens/member-link-card'
 import { MemberReliefs } from '../../community/reliefs/screens/member-reliefs'
-import { ContactDialog } from './contact-dialog'
+import { NewResidentDialog, SecondContactDialog } from './contact-dialog'
 import { EndMemberDialog } from './end-member-dialog'
 import { MemberFormScreen } from './member-form-screen'
 
@@ -103,7 +103,8 @@ interface MemberContactsProps {
 
 function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: MemberContactsProps) {
   const mayChange = canManage && member.status === 'AKTIF'
-  if (contacts.length === 0 && !mayChange) return null
+  const mayMoveIn = canManage && member.kind === 'RUMAH'
+  if (contacts.length === 0 && !mayChange && !mayMoveIn) return null
   return (
     <>
       <SectionHeader title="Kontak" />
@@ -127,19 +128,19 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
           ))}
         </RowGroup>
       )}
-      {mayChange && (
+      {(mayChange || mayMoveIn) && (
         <ButtonRow>
-          <Button
-            onClick={() => push<void>(close => <ContactDialog member={member} close={close} />)}
-            testId="member-second-contact"
-          >
-            Kontak kedua
-          </Button>
-          {member.kind === 'RUMAH' && (
+          {mayChange && (
             <Button
-              onClick={() =>
-                push<void>(close => <ContactDialog member={member} isNewResident close={close} />)
-              }
+              onClick={() => push<void>(close => <SecondContactDialog member={member} close={close} />)}
+              testId="member-second-contact"
+            >
+              Kontak kedua
+            </Button>
+          )}
+          {mayMoveIn && (
+            <Button
+              onClick={() => push<void>(close => <NewResidentDialog member={member} close={close} />)}
               testId="member-new-resident"
             >
               Warga baru

@@ -79,18 +79,25 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
     member && !getsOtherClass
       ? member.monthlyDues
       : choices.classes.find(({ id }) => id === classId)?.monthlyDues
+  const tellBills = () => {
+    if (!member) return undefined
+    const changesOccupancy = form.occupancy !== initial.occupancy
+    const isLivedInAgain = changesOccupancy && form.occupancy !== 'KOSONG'
+    if (isLivedInAgain && form.name !== initial.name && choices.newBills)
+      return choices.newBills[classId ?? '']
+    if (member.status !== 'AKTIF') return isLivedInAgain && `${member.code} aktif lagi mulai bulan depan.`
+    if (getsOtherClass)
+      return `Tarif golongan baru mulai tagihan ${formatPeriodLabel(choices.nextOpenMonth)}.`
+    return changesOccupancy && 'Tagihannya tetap: tarif ikut golongan, bukan status rumah.'
+  }
+  const hint = tellBills()
   return (
     <PageFrame
       title={member ? `Ubah ${member.code}` : `Tambah ${memberWord.toLowerCase()}`}
       testId="member-form"
       bottom={
         <>
-          {member && getsOtherClass && (
-            <SaveHint tone="info">{`Tarif golongan baru mulai tagihan ${formatPeriodLabel(choices.nextOpenMonth)}.`}</SaveHint>
-          )}
-          {member && !getsOtherClass && form.occupancy !== initial.occupancy && (
-            <SaveHint tone="info">Tagihannya tetap: tarif ikut golongan, bukan status rumah.</SaveHint>
-          )}
+          {hint && <SaveHint tone="info">{hint}</SaveHint>}
           <MainAction busy={save.busy} onClick={() => send(form)} testId="mf-save">
             Simpan
           </MainAction>
@@ -142,9 +149,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         <>
           <SectionHeader title="Tagihan dikirim ke" />
           <ChoiceChipRow {...field('billTo')} label="Tagihan dikirim ke" options={payers} />
-          {form.billTo === 'PENYEWA' && (
-            <Note>Tagihan dikirim ke kontak utama: tulis nama dan nomor penyewa di atas.</Note>
-          )}
+          <Note>{whoGetsBills(form)}</Note>
         </>
       )}
       {!member && (
@@ -155,24 +160,32 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
   )
 }
 
+/** The bills go to the contact, whoever is meant to pay them. */
+function whoGetsBills({ name, billTo }: { name: string; billTo: BillTo }): string {
+  const payer = billTo === 'PENYEWA' ? 'penyewa' : 'pemilik rumah'
+  return name.trim() === ''
+    ? `Tagihan dikirim ke kontak utama: tulis nama dan nomor ${payer} di atas.`
+    : `Tagihan dikirim ke ${name.trim()}. Kalau itu bukan ${payer}, ganti nama dan nomor di atas.`
+}
+
 /** Going back answers nothing, and leaves the form as it is. */
 const SamePersonDialog = ({ question, close }: { question: SamePersonQuestion; close: Close<boolean> }) => (
   <DialogFrame
-    title="Orang yang sama?"
+    title={question.title}
     cancelLabel={null}
     onCancel={close}
     otherAction={
-      <Button onClick={() => close(false)} testId="person-other">
+      <Button onClick={() => close(!question.yesIsSame)} testId="person-no">
         Bukan
       </Button>
     }
-    confirmLabel="Ya, sama"
-    onConfirm={() => close(true)}
-    confirmTestId="person-same"
+    confirmLabel={question.yesIsSame ? 'Ya, sama' : 'Ya, baru'}
+    onConfirm={() => close(question.yesIsSame)}
+    confirmTestId="person-yes"
   >
     <Text strong>{question.change}</Text>
-    <Text>{question.ifSame}</Text>
-    <Text>{question.ifOther}</Text>
+    <Text>{question.ifYes}</Text>
+    <Text>{question.ifNo}</Text>
   </DialogFrame>
 )
 

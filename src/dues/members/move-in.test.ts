@@ -1,0 +1,233 @@
+import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../../billing/cancel-payment'
+import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
+import { queryAll } from '../../core/database'
+import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
+import { todayKeyInZone } from '../../group/settings'
+import { runVivovSetup } from '../../setup/first-setup'
+import { AppError } from '../../shared/errors'
+import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { issueReadyBills } from '../bills/issue-bills'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
+import { approveVivovRelief } from '../community/reliefs/decide-relief'
+import { listVivovReliefs, reliefsEndingSoon } from '../community/reliefs/reliefs'
+import { requestVivovRelief } from '../community/reliefs/request-relief'
+import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees/fees'
+import type { MemberDraft } from './member-draft'
+import { endMember, reactivateMember } from './member-end'
+import { getVivovMember } from './members'
+import { changeMainContact, tellNewBills } from './move-in'
+import { createMemberFromForm } from './save-member'
+import { updateVivovMember } from './update-member'
+
+/** A neighbourhood whose bills are due on the 10th: 50,000 for a house that is lived in, 20,000 for an empty one. */
+let group: TestGroup
+let house: string
+
+beforeEach(async () => {
+  group = await aGroup()
+  moveClock('2025-01-05')
+  runVivovSetup(group.context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
+    houses: [],
+    startMonth: '2025-01',
+  })
+})
+
+const phone = '081234567890'
+const family = { code: 'A-1', name: 'Budi', phone, firstBilledMonth: '2025-01' }
+const emptyHouse = { code: 'A-1', occupancy: 'KOSONG', firstBilledMonth: '2025-01' }
+
+const add = (draft: MemberDraft) => {
+  house = createMemberFromForm(group.context, draft)
+}
+const issue = (day: string) => {
+  moveClock(day)
+  issueReadyBills(group.context, generateDueDuesInvoices(group.context))
+}
+const moveInto = (name: string) => changeMainContact(group.context, house, { name, phone })
+
+/** Saves the form, and answers the question if there is one. */
+function type(draft: MemberDraft, isSamePerson: boolean): void {
+  try {
+    updateVivovMember(group.context, house, draft)
+  } catch (error) {
+    if (!(error instanceof AppError && error.code === 'SAME_PERSON')) throw error
+    updateVivovMember(group.context, house, draft, isSamePerson)
+  }
+}
+
+/** "1 2 3: 50" for each price, of who lives there now, and of those before. */
+function billedMonths() {
+  const { customerId } = getVivovMember(group.db, house)
+  const bills = queryAll<{ months: string; payer: string }>(
+    group.db,
+    `SELECT group_concat(ltrim(substr(period, 6), '0'), ' ') || ': ' || (subtotal_idr / 1000) AS months, customer_id AS payer
+     FROM (SELECT * FROM bill_invoices WHERE deleted_at IS NULL AND status <> 'VOID' ORDER BY period)
+     GROUP BY customer_id, subtotal_idr ORDER BY min(period)`,
+  )
+  const of = (isNow: boolean) =>
+    bills.filter(({ payer }) => (payer === customerId) === isNow).map(({ months }) => months)
+  return { now: of(true), before: of(false) }
+}
+
+const stories = {
+  'a house that was ended is billed again from this month on': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      endMember(group.context, house, 'PINDAH')
+      moveClock('2025-04-10')
+      moveInto('Ani')
+    },
+    now: ['4 5 6: 50'],
+    before: ['1: 50'],
+  },
+  'so it is by the form, from the next month on when the due day has passed': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      endMember(group.context, house, 'BERHENTI')
+      moveClock('2025-04-11')
+      type({ name: 'Ani', occupancy: 'DIHUNI' }, false)
+    },
+    now: ['5 6: 50'],
+    before: ['1: 50'],
+  },
+  'the first name of an empty house owes nothing for the time before, and pays as others do': {
+    live() {
+      add(emptyHouse)
+      for (const day of ['2025-01-06', '2025-02-06', '2025-03-06']) issue(day)
+      moveClock('2025-04-05')
+      type({ name: 'Ani', occupancy: 'KOSONG' }, false)
+    },
+    now: ['4 5 6: 50'],
+    before: ['1 2 3: 20'],
+  },
+  'its owner keeps his debts': {
+    live() {
+      add(emptyHouse)
+      issue('2025-01-06')
+      type({ name: 'Budi', phone, occupancy: 'KOSONG' }, true)
+    },
+    now: ['1 2 3 4 5 6: 20'],
+    before: [],
+  },
+  'who was taken for the owner is put right by his own name': {
+    live() {
+      add(emptyHouse)
+      issue('2025-01-06')
+      type({ name: 'Budi', phone, occupancy: 'KOSONG' }, true)
+      moveInto('Pak Budi')
+    },
+    now: ['2 3 4 5 6: 50'],
+    before: ['1: 20'],
+  },
+  'a month that was forgotten is still asked of who left': {
+    live() {
+      add(family)
+      moveClock('2025-02-15')
+      moveInto('Ani')
+    },
+    now: ['3 4 5 6: 50'],
+    before: ['1 2: 50'],
+  },
+  'what was paid ahead is paid': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      const payment = { memberId: house, invoiceIds: [], monthsAhead: 3, amount: 150_000 }
+      payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      moveInto('Ani')
+    },
+    now: ['5 6: 50'],
+    before: ['1 2 3 4: 50'],
+  },
+  'a month ahead that was given back to who had left is theirs': {
+    live() {
+      add(family)
+      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
+      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      endMember(group.context, house, 'PINDAH')
+      moveClock('2025-04-02')
+      for (const { paymentId } of paid.slice(1)) cancelBillPayment(group.context, paymentId, 'pindah')
+      moveInto('Ani')
+    },
+    now: ['4 5 6: 50'],
+    before: ['1: 50'],
+  },
+  'who came back for days only is followed at once': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      endMember(group.context, house, 'PINDAH')
+      moveClock('2025-04-02')
+      reactivateMember(group.context, house)
+      moveInto('Ani')
+    },
+    now: ['4 5 6: 50'],
+    before: ['1: 50'],
+  },
+  'a cleared name is nobody who moves in': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      endMember(group.context, house, 'PINDAH')
+      type({ name: '' }, false)
+    },
+    now: [],
+    before: ['1: 50'],
+  },
+}
+
+test.each(Object.entries(stories))('%s', (_, { live, now, before }) => {
+  const { context } = group
+  live()
+  // Whatever is decided later.
+  applyFeeChangeToMembers(context, '2025-01')
+  for (const month of ['02', '03', '04', '05', '06']) {
+    const day = `2025-${month}-28`
+    if (day > todayKeyInZone(group.db)) issue(day)
+  }
+  expect(billedMonths()).toEqual({ now, before })
+})
+
+test('an active house keeps its prices, but its reliefs end with who had them', () => {
+  const { db, context } = group
+  add(family)
+  issue('2025-01-06')
+  const half = { memberId: house, feeCode: 'keamanan', form: 'PERCENT', bps: 5000, reason: 'Sakit' } as const
+  approveVivovRelief(context, requestVivovRelief(context, half))
+  requestVivovRelief(context, half)
+  const [{ id, prices, ...fee }] = listFeeCatalog(db)
+  const dearer = Object.fromEntries(Object.keys(prices).map(classId => [classId, 60_000]))
+  saveFeeCatalogEntry(context, { ...fee, prices: dearer, everyMonths: 1 }, id)
+  applyFeeChangeToMembers(context, '2025-04', id)
+
+  moveClock('2025-02-10')
+  expect(tellNewBills(context, house)).toBe(
+    'Ditagih mulai Februari 2025: Rumah dihuni, Rp50.000. Keringanan berakhir.',
+  )
+  moveInto('Ani')
+  expect(listVivovReliefs(db).map(({ status, wasEnded }) => [status, wasEnded])).toEqual([
+    ['BERAKHIR', 1],
+    ['BERAKHIR', 1],
+  ])
+  expect(reliefsEndingSoon(db)).toEqual([])
+  for (const day of ['2025-02-11', '2025-03-06', '2025-04-06']) issue(day)
+  expect(billedMonths()).toEqual({ now: ['2 3: 50', '4: 60'], before: ['1: 50'] })
+})
+
+test('who moves to another house takes his credit along, and the next one there is named at the house itself', () => {
+  const { db, context } = group
+  add(family)
+  const customerId = getVivovMember(db, house).customerId!
+  postCustomerCreditEntry(context, { customerId, amount: 80_000, kind: 'TOPUP', note: '' })
+  endMember(context, house, 'PINDAH')
+  expect(() => add(family)).toThrow('Ada warga baru? Buka A-1, lalu pakai "Warga baru".')
+  add({ code: 'A-2', name: 'Tuti' })
+  moveInto('Pak Budi')
+  expect(customerCreditBalance(context, getVivovMember(db, house).customerId!)).toBe(80_000)
+})
