@@ -309,7 +309,7 @@ test('a tenant who is typed at one house of an owner gets the bills of that one'
   )
   const tenant = { name: 'Tuti', phone: '081300000000' }
   expect(questionAbout(houses[1], tenant)).toMatchObject({
-    ifSame: 'Sama atau sekeluarga: tunggakan dan saldo ikut. A-1, A-3 juga berubah.',
+    ifYes: 'Sama atau sekeluarga: tunggakan dan saldo ikut. A-1, A-3 juga berubah.',
   })
   // Nor is the name needed: the number alone may be a tenant's.
   expect(questionAbout(houses[1], { name: 'Budi', phone: tenant.phone })).toMatchObject({
