@@ -17,6 +17,8 @@ export interface BillSchedulePlanner {
   numberBase: string
   startOn: string
   endOn: string | null
+  /** Somebody else was billed before it began. A month that was forgotten then is still asked of them. */
+  followsOthers?: () => boolean
 }
 
 export interface BillPlan {

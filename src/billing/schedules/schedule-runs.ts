@@ -1,7 +1,6 @@
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { inSlices } from '../../core/slices'
-import { resolveMergedCustomerId } from '../../customers/families'
 import { todayKeyInZone } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { addDaysToKey } from '../../shared/dates'
@@ -91,10 +90,12 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
  */
 function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): string[] {
   if (schedule.status !== 'ACTIVE') return []
-  const { invoices, drafts, horizon } = planBills(db, schedule, today)
+  const { invoices, drafts, horizon, planner } = planBills(db, schedule, today)
   const drafted = new Set(drafts.map(({ period }) => period))
+  const isOwn = ({ period }: StoredDraft) =>
+    period >= schedule.start_on.slice(0, 7) || !planner.followsOthers?.()
   return inTransaction(db, () => {
-    clearUnplannedDrafts(db, schedule, invoices, drafts, horizon)
+    clearUnplannedDrafts(db, invoices, drafts.filter(isOwn), horizon)
     return invoices
       .filter(({ draftOn, period }) => draftOn <= today || drafted.has(period))
       .flatMap(planned => writePlannedInvoice(db, schedule, planned) ?? [])
@@ -107,12 +108,13 @@ function planBills(db: AppDatabase, schedule: BillSchedule, today: string) {
   const horizon = addDaysToKey(today, HORIZON_DAYS)
   const { issued, drafts } = storedPeriods(db, schedule.id)
   const history = loadScheduleTermsHistory(db, schedule.id)
-  const { invoices, error } = planScheduleInvoices(makePlanner(db, schedule), history, horizon, issued)
+  const planner = makePlanner(db, schedule)
+  const { invoices, error } = planScheduleInvoices(planner, history, horizon, issued)
   if (error) throw newFixedDayContractError()
-  return { invoices, drafts, horizon }
+  return { invoices, drafts, horizon, planner }
 }
 
-type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from' | 'customer_id'>
+type StoredDraft = Pick<BillInvoice, 'id' | 'period' | 'period_from'>
 
 /** The periods of a schedule that stand, and the bills that may still change. */
 export function storedPeriods(
@@ -130,31 +132,25 @@ export function storedPeriods(
   )!
   return {
     issued: new Set(JSON.parse(periods)),
-    drafts: queryAll(
-      db,
-      `SELECT id, period, period_from, customer_id ${ofSchedule} AND status IN ${beforeIssue}`,
-      [scheduleId],
-    ),
+    drafts: queryAll(db, `SELECT id, period, period_from ${ofSchedule} AND status IN ${beforeIssue}`, [
+      scheduleId,
+    ]),
   }
 }
 
 /**
  * A draft of a month for which nothing is owed any more, because its fees are gone or the member left before, must
- * not be issued with its old lines. What an officer charged by hand is still asked for, and so is a forgotten month of
- * whoever was billed before.
+ * not be issued with its old lines. What an officer charged by hand is still asked for.
  */
 function clearUnplannedDrafts(
   db: AppDatabase,
-  schedule: BillSchedule,
   planned: readonly PlannedInvoice[],
   drafts: readonly StoredDraft[],
   horizon: string,
 ): void {
-  const payerOf = (bill: { customer_id: string }) => resolveMergedCustomerId(db, bill.customer_id)
-  for (const draft of drafts) {
-    const { id, period, period_from } = draft
+  for (const { id, period, period_from } of drafts) {
     if (!isMonthPeriodCode(period) || period_from > horizon) continue
-    if (planned.some(invoice => invoice.period === period) || payerOf(draft) !== payerOf(schedule)) continue
+    if (planned.some(invoice => invoice.period === period)) continue
     for (const line of listInvoiceLines(db, id))
       if (line.source === 'AUTO') softDelete(db, 'bill_invoice_lines', line.id)
     recomputeInvoiceTotals(db, id)

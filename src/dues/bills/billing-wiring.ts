@@ -26,6 +26,12 @@ function schedulePlannerFromRow(db: AppDatabase, schedule: BillSchedule): BillSc
     numberBase: member?.code ?? schedule.number_base ?? '',
     startOn: schedule.start_on,
     endOn: schedule.end_on,
+    followsOthers: () =>
+      queryOne(
+        db,
+        "SELECT 1 FROM vivov_member_contacts WHERE member_id = ? AND role = 'UTAMA' AND to_on IS NOT NULL",
+        [schedule.ref_id],
+      ) !== undefined,
   }
 }
 

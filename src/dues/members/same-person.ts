@@ -4,7 +4,7 @@ import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
-import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
+import { findPerson, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
 import { isDefaultPayerName, type VivovMember } from './members'
 import { type Newcomer, newBillsText } from './move-in'
@@ -34,7 +34,9 @@ export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer
       ? firstNameQuestion(db, member, typed)
       : changedPersonQuestion(db, member, typed)
   if (question) throw new AppError('SAME_PERSON', `${question.title} ${question.change}`, undefined, question)
-  return isLivedInAgain(member, typed.occupancy) && !isNameOfOne(member.contactName, typed.name)
+  if (isNameOfOne(member.contactName, typed.name)) return false
+  // Who is known from elsewhere keeps his record.
+  return isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findPerson(db, typed) !== undefined)
 }
 
 export const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>

@@ -1,12 +1,12 @@
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
-import { inTransaction, reviseRow, reviseRows } from '../../core/database'
+import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getCustomer, updateCustomer } from '../../customers/customers'
 import { resolveMergedCustomerId } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
 import { trimToNull } from '../../shared/text'
-import { isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
+import { findPerson, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
 import { takeNewestTerms } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
@@ -58,8 +58,7 @@ export function updateVivovMember(
       member.scheduleId,
       code,
     ])
-    // A number that was left in the form belongs to who left.
-    if (isNew) moveIn(context, member, isNumberOf(member, phone) ? { ...typed, phone: null } : typed)
+    if (isNew) moveIn(context, member, withOwnNumber(db, member, typed))
     else mendMember(context, member, typed)
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
@@ -72,6 +71,10 @@ export function updateVivovMember(
 /** Officers who may not see the number get dots in its place: these stand for the number behind them. */
 const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMember): string | null =>
   typed?.includes('•') ? contactPhone : (normalizeMemberPhone(typed) ?? null)
+
+/** A number that was left in the form belongs to who left, unless somebody of the new name is known by it, too. */
+const withOwnNumber = (db: AppDatabase, member: VivovMember, typed: Newcomer): Newcomer =>
+  isNumberOf(member, typed.phone) && !findPerson(db, typed) ? { ...typed, phone: null } : typed
 
 /** The people are the same. In a house that they had left they live again. */
 function mendMember(

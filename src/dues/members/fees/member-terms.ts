@@ -224,9 +224,9 @@ const isChargedAlike = (a: TermsFee | undefined, b: TermsFee | undefined): boole
 export const saveAbsence = (context: ServiceContext, scheduleId: string, fromMonth: string): void =>
   saveBillScheduleTerms(context, scheduleId, `${fromMonth}-01`, ABSENCE, termsWithoutFees(context.db))
 
-/** Of an active member: whether nothing is owed for the month, because the return was in its course. */
+/** Whether the member came back in the course of this month, for which nothing is owed. */
 export const isStillAway = (db: AppDatabase, member: ScheduledMember, month: string): boolean =>
-  month < monthAfter(db, member, ABSENCE)
+  month < monthAfter(db, member, ABSENCE) && !termsOfMonth(loadMemberTerms(db, member), month)?.fees?.length
 
 /** The month after the one in which terms were last saved for one of these reasons. */
 function monthAfter(db: AppDatabase, { schedule_id }: ScheduledMember, ...reasons: string[]): string {
