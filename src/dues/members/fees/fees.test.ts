@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { execute, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
+import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
+import { issueReadyBills } from '../../bills/issue-bills'
+import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { importMembers } from '../import/member-import'
 import { createMemberFromForm } from '../save-member'
 import { memberClassIdFor } from './classes'
 import {
@@ -121,6 +125,25 @@ test('new members are billed from the first month that has a fee, whichever came
   ])
     applyFeeChangeToMembers(context, from, saveFeeCatalogEntry(context, fee(label)))
   expect(firstMonthChoice(db)).toEqual({ earliestMonth: '2025-03', proposedMonth: '2025-03' })
+})
+
+test('until its first bills are out, a group proposes the month with which it begins, and then the next', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const proposed = () => firstMonthChoice(db).proposedMonth
+  const id = saveFeeCatalogEntry(context, fee('Kas', { prices: { [classId]: 50_000 } }))
+  expect(proposed()).toBe('2025-02')
+  applyFeeChangeToMembers(context, '2025-01', id)
+  const [memberId] = importMembers(context, aTable('Kode;Nama;Tunggakan', 'C-1;Budi;85000', 'C-2;Ani;'))
+  const ahead = { memberId, invoiceIds: [], monthsAhead: 2, amount: 100_000 }
+  payMemberInvoices(context, { ...ahead, method: 'TRANSFER', key: 'ahead' })
+  expect(proposed()).toBe('2025-01')
+  moveClock('2025-03-01')
+  expect(proposed()).toBe('2025-03')
+  moveClock('2025-02-03')
+  expect(proposed()).toBe('2025-01')
+  expect(issueReadyBills(context, generateDueDuesInvoices(context))).not.toEqual([])
+  expect(proposed()).toBe('2025-03')
 })
 
 test('a rise with a month of its own waits for it, though another fee changes before; one that was put off comes along', async () => {

@@ -246,12 +246,12 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
 }
 
 /** Bills that were only made because somebody paid ahead don't count. */
-const isMonthIssued = (db: AppDatabase, month: string): boolean =>
+const isMonthIssued = (db: AppDatabase, month: string, lastMonth = month): boolean =>
   queryOne(
     db,
-    `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND period = ? AND deleted_at IS NULL
+    `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND period BETWEEN ? AND ? AND deleted_at IS NULL
        AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY') AND NOT ${MADE_AHEAD} LIMIT 1`,
-    [requireStoreLocationId(db), month],
+    [requireStoreLocationId(db), month, lastMonth],
   ) !== undefined
 
 /** Moves every active member's bills to the group's due day from a month on; what they ask for stays. */
@@ -279,12 +279,18 @@ export function firstFeeMonth(db: AppDatabase): string {
   return months.sort()[0] ?? presentMonth(db)
 }
 
-/** From which month a form may bill new members, and which it proposes. */
+/**
+ * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.
+ * Its members often come some days after its fees, also in the month after, and none of them may miss the first bills.
+ */
 export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
-  const start = firstFeeMonth(db)
-  const notBeforeStart = (month: string) => [start, month].sort()[1]
+  const [start, month] = [firstFeeMonth(db), presentMonth(db)]
+  const notBeforeStart = (key: string) => [start, key].sort()[1]
+  const isStartChosen = listBilledFees(db).some(({ startPeriod }) => startPeriod !== null)
+  const isBeginning = isStartChosen && !isMonthIssued(db, start, '9999-12')
+  const earliestMonth = isBeginning && nextMonthKey(start) === month ? start : notBeforeStart(month)
   return {
-    earliestMonth: notBeforeStart(presentMonth(db)),
-    proposedMonth: notBeforeStart(defaultFirstBilledMonth(db)),
+    earliestMonth,
+    proposedMonth: isBeginning ? earliestMonth : notBeforeStart(defaultFirstBilledMonth(db)),
   }
 }
