@@ -52,7 +52,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
     buffer: Buffer.from(['blok;nomor;nama;hp', ...houses].join('\n')),
   })
   await page.getByRole('button', { name: 'Simpan 40 baris' }).click()
-  await expect(page.getByTestId('import-result')).toContainText('40 rumah baru tersimpan.')
+  await expect(page.getByTestId('import-result')).toContainText('40 rumah tersimpan.')
   await page.goBack()
   await expect(page.getByTestId('house-A-1')).toContainText('Ibu 1')
   await page.getByTestId('members-search').fill('A-40')
@@ -104,7 +104,7 @@ test('lines of a pasted list that were refused stay until they are mended', asyn
   await list.fill('Daftar warga\n1. Budi C-12\n\n2. Ani\n3. Edi C-14')
   await page.getByTestId('paste-read').click()
   await page.getByRole('button', { name: 'Simpan 2 baris' }).click()
-  await expect(page.getByText('2 rumah ditambahkan')).toBeVisible()
+  await expect(page.getByText('2 rumah tersimpan.')).toBeVisible()
   await expect(list).toHaveValue('Daftar warga\n2. Ani')
   await list.fill('2. Ani C-13')
   await expect(page.getByTestId('paste-row-1')).toContainText('Ani')

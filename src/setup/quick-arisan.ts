@@ -1,8 +1,8 @@
 import { inTransaction } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { type ArisanDraft, createArisan } from '../dues/arisan/create-arisan'
+import { readPastedList, readyRows, saveMembersFromPaste } from '../dues/members/lists/paste-members'
 import { defaultFirstBilledMonth } from '../dues/members/members'
-import { readPastedList, readyRows, saveMembersFromPaste } from '../dues/members/paste-members'
 import { runVivovSetup } from './first-setup'
 
 /** All that a group needs which is only an arisan: every pasted name gets a slot. Answers the arisan's id. */

@@ -76,7 +76,7 @@ export function SetupBlocks({ value, onChange }: SetupBlocksProps) {
       </Button>
       <Note testId="setup-count">
         {countHouses(value)} rumah. Nomor yang tidak ada, nama warga, dan golongan bisa diatur sesudahnya.
-        Sudah punya daftar nama di WA atau Excel? Hapus blok di atas, lalu masukkan daftarnya di tab Warga.
+        Sudah punya daftar nama di WA atau Excel? Masukkan sesudah ini di tab Warga.
       </Note>
     </>
   )

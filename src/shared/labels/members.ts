@@ -42,9 +42,7 @@ export const pasteProblemMessages = [
   { code: 'NAME_DIGITS', label: 'Nama berisi angka' },
   { code: 'NAME_LONG', label: 'Nama terlalu panjang' },
   { code: 'CODE_MISSING', label: 'Nomor rumah tidak terbaca' },
-  { code: 'CODE_EXISTS', label: 'Rumah ini sudah terdaftar' },
   { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
-  { code: 'PERSON_EXISTS', label: 'Sudah terdaftar' },
   { code: 'NO_MEMBER', label: 'Ini jumlah, judul, atau tanda tangan. Hapus barisnya.' },
   {
     code: 'BELOW_SIGNATURE',

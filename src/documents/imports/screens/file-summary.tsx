@@ -1,5 +1,6 @@
 import CheckIcon from 'icon:check'
 import ErrorIcon from 'icon:error'
+import SkippedIcon from 'icon:remove'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
 import { NoticeCard } from '../../../page/rows/notice-card'
@@ -36,15 +37,16 @@ interface CheckedRow {
   phone?: string | null
   problems: readonly string[]
   notes?: readonly string[]
+  /** Nothing of it is saved. */
+  isSkipped?: boolean
 }
 
 export const CheckedRows = ({ rows }: { rows: readonly CheckedRow[] }) =>
   rows.length > 0 && <LongList items={rows} keyOf={({ rowNumber }) => String(rowNumber)} row={checkedRow} />
 
-const checkedRow = ({ rowNumber, title, phone, problems, notes = [] }: CheckedRow) => (
+const checkedRow = ({ rowNumber, title, phone, problems, notes = [], isSkipped }: CheckedRow) => (
   <ListRow
-    icon={problems.length > 0 ? <ErrorIcon /> : <CheckIcon />}
-    iconTone={problems.length > 0 ? 'error' : 'success'}
+    {...lineSign(problems.length > 0, isSkipped)}
     title={title}
     detail={[phone, asSentences([...problems, ...notes])].filter(Boolean).join(' · ')}
     wholeDetail
@@ -52,8 +54,15 @@ const checkedRow = ({ rowNumber, title, phone, problems, notes = [] }: CheckedRo
   />
 )
 
+/** What becomes of a line of a list: it needs a look, it is left out, or it is saved. */
+export function lineSign(isWrong: boolean, isSkipped = false) {
+  if (isWrong) return { icon: <ErrorIcon />, iconTone: 'error' } as const
+  if (isSkipped) return { icon: <SkippedIcon />, iconTone: 'neutral', titleTone: 'muted' } as const
+  return { icon: <CheckIcon />, iconTone: 'success' } as const
+}
+
 /** Some end with a full stop of their own, and some begin with a small letter. */
-const asSentences = (texts: readonly string[]): string =>
+export const asSentences = (texts: readonly string[]): string =>
   texts
     .map(text => text.charAt(0).toUpperCase() + text.slice(1))
     .join('. ')

@@ -10,7 +10,7 @@ import {
   type TermsFee,
   termsInForceAt,
 } from '../../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryOne, reviseRow } from '../../../core/database'
+import { type AppDatabase, queryOne, reviseRow, reviseRows } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import type { ServiceContext } from '../../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../../group/settings'
@@ -205,6 +205,21 @@ function decide(
   }
   if (isChanged) redraftBills(db, scheduleId)
   return isChanged
+}
+
+/** As long as no month is billed. What was owed for the first one is owed from the new one on. */
+export function moveFirstMonth(db: AppDatabase, scheduleId: string, month: string): void {
+  const { start_on } = requireBillSchedule(db, scheduleId)
+  const [before, after] = [start_on.slice(0, 7), `${month}-01`]
+  reviseRow(db, 'bill_schedules', scheduleId, { start_on: month + start_on.slice(7) })
+  reviseRows(
+    db,
+    'bill_schedule_terms',
+    { effective_on: after },
+    'schedule_id = ? AND effective_on BETWEEN ? AND ?',
+    [scheduleId, after, `${before}-31`],
+  )
+  redraftBills(db, scheduleId)
 }
 
 /** Nobody is billed before the schedule begins. */

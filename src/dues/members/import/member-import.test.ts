@@ -45,7 +45,7 @@ test.each(['warga.xlsx', 'warga.csv'])('three houses with their past, from %s', 
   expect(preview.rows.map(({ notes }) => notes)).toEqual([
     ['Ditagih mulai November 2026'],
     ['Lunas sampai Desember 2026, ditagih mulai Januari 2027', 'Saldo titipan Rp15.000'],
-    ['Tunggakan awal Rp85.000', 'Nama diisi nanti', 'Ditagih mulai November 2026'],
+    ['Nama diisi nanti', 'Tunggakan awal Rp85.000', 'Ditagih mulai November 2026'],
   ])
   expect(storedMembers(group)).toEqual([])
 
@@ -57,7 +57,7 @@ test.each(['warga.xlsx', 'warga.csv'])('three houses with their past, from %s', 
   ]
   expect(storedMembers(group)).toEqual(houses)
 
-  expect(await group.ask('members', 'previewImport', file)).toMatchObject({ canSave: true, newRows: 0 })
+  expect(await group.ask('members', 'previewImport', file)).toMatchObject({ canSave: true, readyRows: 0 })
   await group.ask('members', 'importFile', file)
   expect(storedMembers(group)).toEqual(houses)
 })
@@ -410,7 +410,7 @@ test('a list of persons that is taken again makes nobody twice', async () => {
     'previewImport',
     aCsvFile(...list, '4;BUDI;0814345678;', '5;Edi;;'),
   )
-  expect(preview).toMatchObject({ canSave: true, newRows: 2, notes: [] })
+  expect(preview).toMatchObject({ canSave: true, readyRows: 2, notes: [] })
   expect(preview.rows.filter(({ notes }) => notes.includes('Sudah terdaftar, dilewati'))).toHaveLength(3)
   // The first time they came without their numbers.
   const { rows } = planMemberImport(group.context, aTable('Nama;HP', 'Ani;0815345678'))
@@ -439,7 +439,7 @@ test('what is no list of members is refused', async () => {
   expect(
     planMemberImport(context, aTable('kode;Tunggakan (ribu);Tunggakan (Rp)', 'C-1;3;3000')),
   ).toMatchObject({
-    rows: [{ arrears: 3000 }],
+    rows: [{ draft: { arrears: 3000 } }],
     notes: ['Kolom "Tunggakan (ribu)" dilewati, yang dipakai kolom "Tunggakan (Rp)"'],
   })
   expect(() => importMembers(context, aTable('kode'))).toThrow('File tidak berisi baris data')

@@ -7,14 +7,14 @@ import {
   parseImportPhone,
 } from '../../../documents/imports/text-cells'
 import { nikWarning } from '../../../shared/labels/group'
-import { formatRupiah } from '../../../shared/money'
+import type { Occupancy } from '../../../shared/labels/members'
 import { looksLikeNik } from '../../../shared/nik'
-import { addMonthsToKey, nextMonthKey, periodLabel } from '../../../shared/periods'
+import { addMonthsToKey } from '../../../shared/periods'
 import { normalizePhoneNational } from '../../../shared/phones'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
+import { readOccupancy, readOccupant } from '../lists/occupants'
+import type { ListedMember } from '../lists/old-records'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
-import type { MemberDraft } from '../member-draft'
-import { readOccupancy, readOccupant } from '../occupants'
 import { namePartColumns } from './member-sheet'
 
 export interface MemberImportRow {
@@ -22,10 +22,9 @@ export interface MemberImportRow {
   /** One of them keeps the whole file out. */
   problems: string[]
   notes: string[]
-  draft: MemberDraft
-  /** What the member owed, and had paid too much, in the old records. */
-  arrears: number
-  deposit: number
+  draft: ListedMember
+  /** The row brings nothing. */
+  isSkipped?: boolean
 }
 
 /** What holds for all rows of a file. */
@@ -34,10 +33,7 @@ export interface MemberImportFacts {
   /** The houses stand in blocks, so that a number alone doesn't say which house it is. */
   hasBlocks: boolean
   classIdsByName: ReadonlyMap<string, string>
-  /** From when a member is billed whose row says nothing else. */
-  defaultStart: string
-  /** Nobody gets a bill for the time before. */
-  feesBegin: string
+  presentMonth: string
 }
 
 /** Besides what may stand in the place of a name. */
@@ -53,20 +49,18 @@ const LOWEST_AMOUNT = 100
 
 export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow): MemberImportRow {
   const problems: string[] = []
-  const draft = readMemberDraft(facts, cells, problems)
+  const draft = { ...readMemberDraft(facts, cells, problems), ...readMoneyCells(facts, cells, problems) }
   const notes = severalPhones.test(importCellText(cells, 'hp')) ? ['Hanya nomor HP pertama yang dipakai'] : []
-  const row = { rowNumber: cells.row.rowNumber, problems, notes, draft, arrears: 0, deposit: 0 }
-  parseMemberBillingCells(facts, cells, row)
-  return row
+  return { rowNumber: cells.row.rowNumber, problems, notes, draft }
 }
 
-function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: string[]): MemberDraft {
+function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: string[]): ListedMember {
   const { areHouses, classIdsByName } = facts
   const read = <Value>(key: string, parse: (text: string) => Value): Value | undefined => {
     const text = importCellText(cells, key)
     return text === '' ? undefined : collectingCellErrors(problems, () => parse(text))
   }
-  const draft: MemberDraft = {}
+  const draft: ListedMember = {}
   if (areHouses) draft.code = readHouseCode(facts, cells, problems)
   const nameParts = ['nama', ...namePartColumns.map(({ key }) => key)].map(key => importCellText(cells, key))
   const written = collectingCellErrors(problems, () =>
@@ -81,7 +75,8 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
     draft.occupancy =
       read(
         'status',
-        text => readOccupancy(text) ?? matchImportChoice(text, 'Status rumah', houseStatusAliases),
+        text =>
+          readOccupancy(text) ?? (matchImportChoice(text, 'Status rumah', houseStatusAliases) as Occupancy),
       ) ?? occupant.occupancy
     if (occupant.occupancy && (occupant.occupancy === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
       problems.push(`Nama "${written}" tidak cocok dengan status rumah. Samakan dulu.`)
@@ -128,44 +123,23 @@ function codeInBlock(block: string, written: string): string | undefined {
 
 const isBareNumber = (code: string): boolean => /^\d/.test(code)
 
-/** What the old records say of the member's money. Billing never begins before the months that were paid. */
-function parseMemberBillingCells(facts: MemberImportFacts, cells: FieldRow, row: MemberImportRow) {
-  const { defaultStart, feesBegin } = facts
-  const { problems, notes, draft } = row
-  const problemsBefore = problems.length
-  const paidUntil = readPaidUntil(cells, defaultStart, problems)
-  const arrears = readAmount(cells, 'tunggakan_awal', 'Tunggakan awal', problems)
-  const deposit = readAmount(cells, 'saldo_titipan', 'Saldo titipan', problems)
-  if (problems.length > problemsBefore) return
+/** What the old records say of the member's money. */
+const readMoneyCells = (facts: MemberImportFacts, cells: FieldRow, problems: string[]) => ({
+  paidUntil: readPaidUntil(facts, cells, problems),
+  arrears: readAmount(cells, 'tunggakan_awal', 'Tunggakan awal', problems),
+  deposit: readAmount(cells, 'saldo_titipan', 'Saldo titipan', problems),
+})
 
-  if (draft.firstBilledMonth && draft.firstBilledMonth < feesBegin) {
-    if (!paidUntil && arrears === 0)
-      notes.push(
-        `Bulan sebelum ${periodLabel(feesBegin)} tidak ditagih. Isi tunggakan_awal bila belum dibayar.`,
-      )
-    draft.firstBilledMonth = feesBegin
-  }
-  if (paidUntil) {
-    const firstUnpaid = nextMonthKey(paidUntil)
-    const start = draft.firstBilledMonth ?? defaultStart
-    const isPaidAhead = start < firstUnpaid
-    draft.firstBilledMonth = isPaidAhead ? firstUnpaid : start
-    if (isPaidAhead)
-      notes.push(`Lunas sampai ${periodLabel(paidUntil)}, ditagih mulai ${periodLabel(firstUnpaid)}`)
-    if (firstUnpaid < start && arrears === 0)
-      notes.push(`Belum bayar sejak ${periodLabel(firstUnpaid)}. Isi tunggakan_awal bila ingin ditagih.`)
-  }
-  if (arrears > 0) notes.push(`Tunggakan awal ${formatRupiah(arrears)}`)
-  if (deposit > 0) notes.push(`Saldo titipan ${formatRupiah(deposit)}`)
-  Object.assign(row, { arrears, deposit })
-}
-
-function readPaidUntil(cells: FieldRow, defaultStart: string, problems: string[]): string | undefined {
+function readPaidUntil(
+  { presentMonth }: MemberImportFacts,
+  cells: FieldRow,
+  problems: string[],
+): string | undefined {
   const text = importCellText(cells, 'lunas_sampai')
   if (text === '') return undefined
   const month = parseDuesImportMonth(text, cellIsNumeric(cells, 'lunas_sampai'))
   if (!month) problems.push(`Lunas sampai "${text}" tidak terbaca. Tulis bulan seperti 09/2026.`)
-  else if (month >= addMonthsToKey(defaultStart, MOST_MONTHS_PAID_AHEAD))
+  else if (month > addMonthsToKey(presentMonth, MOST_MONTHS_PAID_AHEAD))
     problems.push(`Lunas sampai terlalu jauh. Paling lama ${MOST_MONTHS_PAID_AHEAD} bulan ke depan.`)
   return month
 }

@@ -41,7 +41,7 @@ export function MemberImportScreen() {
   const check = useAction('members', 'previewImport')
   const save = useAction('members', 'importFile', {
     then: ids => {
-      setDoneText(`${ids.length} ${held?.memberWord} baru tersimpan.`)
+      setDoneText(`${ids.length} ${held?.memberWord} tersimpan.`)
       hold(undefined)
     },
   })
@@ -56,11 +56,11 @@ export function MemberImportScreen() {
     <MainAction
       icon={<SaveIcon />}
       busy={save.busy}
-      disabled={held.newRows === 0}
+      disabled={held.readyRows === 0}
       onClick={() => save(held.file)}
       testId="import-save"
     >
-      Simpan {held.newRows} baris
+      Simpan {held.readyRows} baris
     </MainAction>
   )
   return (
@@ -81,7 +81,7 @@ export function MemberImportScreen() {
       {held && (
         <>
           <FileSummary fileName={held.file.name} canSave={held.canSave} notes={held.notes}>
-            {held.canSave ? `${held.newRows} baris baru siap disimpan` : rowsToMendText(held.wrongRows)}
+            {held.canSave ? `${held.readyRows} baris siap disimpan` : rowsToMendText(held.wrongRows)}
           </FileSummary>
           <CheckedRows rows={held.rows} />
         </>

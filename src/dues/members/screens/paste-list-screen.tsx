@@ -9,10 +9,11 @@ import { PastedRows, PasteField, usePastedList } from './pasted-list-fields'
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
   const { kind, memberWord, earliestMonth, ...defaults } = useAnswer('members', 'form')
-  const pasted = usePastedList()
-  const [firstBilledMonth, setFirstBilledMonth] = useState(defaults.firstBilledMonth)
+  /** Nothing until she changes it: houses that are there then keep theirs. */
+  const [chosenMonth, chooseMonth] = useState<string>()
+  const pasted = usePastedList(chosenMonth)
   const save = useAction('members', 'addPasted', {
-    done: ({ added }) => `${added} ${memberWord.toLowerCase()} ditambahkan`,
+    done: ({ saved }) => `${saved} ${memberWord.toLowerCase()} tersimpan.`,
     then: ({ left, isNumbered }) => {
       if (left) pasted.read(left, { isNumbered })
       else close()
@@ -28,7 +29,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
           <MainAction
             disabled={list.ready === 0}
             busy={save.busy}
-            onClick={() => save(text, before, firstBilledMonth)}
+            onClick={() => save(text, before, chosenMonth)}
             testId="paste-save"
           >
             Simpan {list.ready} baris
@@ -41,8 +42,8 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
         <PastedRows list={list}>
           <FirstBilledMonth
             first={earliestMonth}
-            value={firstBilledMonth}
-            onChange={setFirstBilledMonth}
+            value={chosenMonth ?? defaults.firstBilledMonth}
+            onChange={chooseMonth}
             testId="paste-first"
           />
         </PastedRows>

@@ -1,8 +1,7 @@
-import ReadyIcon from 'icon:check_circle'
 import ReadIcon from 'icon:checklist'
 import PasteIcon from 'icon:content_paste'
-import ProblemIcon from 'icon:error'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { asSentences, lineSign } from '../../../documents/imports/screens/file-summary'
 import { Button } from '../../../page/buttons/button'
 import { readCopiedText } from '../../../page/clipboard'
 import { type Answer, ask } from '../../../page/door'
@@ -16,14 +15,14 @@ import { NoticeCard } from '../../../page/rows/notice-card'
 import { useUnsaved } from '../../../page/stack/layer-place'
 import type { MemberKind } from '../../../shared/group-kinds'
 import { labelOf } from '../../../shared/labels/label-of'
-import { numberKnownText, occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
-import type { ListBefore } from '../list-lines'
-import type { PastedMemberRow } from '../pasted-list'
+import { occupancyLabel, pasteProblemMessages } from '../../../shared/labels/members'
+import type { ListBefore } from '../lists/list-lines'
+import type { PastedMemberRow } from '../lists/pasted-list'
 
 type ReadList = Answer<'members', 'readPasted'> & { reading: number }
 
 /** A list of members from a chat, and what is understood of it: from the first reading on, of what stands there now. */
-export function usePastedList() {
+export function usePastedList(chosenMonth?: string) {
   const [pasted, setPasted] = useState<{ text: string; before?: ListBefore }>({ text: '' })
   const [reading, setReading] = useState(0)
   const [list, setList] = useState<ReadList>()
@@ -33,13 +32,13 @@ export function usePastedList() {
     if (reading === 0) return
     let isCurrent = true
     runWithFeedback(async () => {
-      const understood = await ask('members', 'readPasted', pasted.text, pasted.before)
+      const understood = await ask('members', 'readPasted', pasted.text, pasted.before, chosenMonth)
       if (isCurrent) setList({ ...understood, reading })
     })
     return () => {
       isCurrent = false
     }
-  }, [pasted, reading])
+  }, [pasted, reading, chosenMonth])
 
   /** `before` tells of the list that the text is left of. */
   function write(text: string, before?: ListBefore) {
@@ -108,7 +107,7 @@ export function PastedRows({ list, children }: { list: ReadList; children: React
     <>
       <div ref={summary}>
         <NoticeCard
-          tone={ready > 0 && ready === rows.length ? 'success' : 'warning'}
+          tone={ready > 0 && rows.every(({ problems }) => problems.length === 0) ? 'success' : 'warning'}
           title={`${ready} baris siap disimpan`}
           testId="paste-summary"
         >
@@ -126,26 +125,35 @@ const examples = {
   ORANG: 'Satu anggota per baris, mis.\n"Siti Rahma 0812 3456 7890".',
 }
 
-function leftOut({ rows, skipped, ready }: ReadList): string {
-  const unclear = rows.length - ready
+function leftOut({ rows, skipped }: ReadList): string {
+  const unclear = rows.filter(({ problems }) => problems.length > 0).length
+  const known = rows.filter(({ isSkipped }) => isSkipped).length
   return [
     unclear > 0 && `${unclear} baris perlu diperiksa, tidak ikut disimpan`,
+    known > 0 && `${known} baris sudah terdaftar, dilewati`,
     skipped.length > 0 && `baris ${skipped.join(', ')} dilewati`,
   ]
     .filter(Boolean)
     .join('. ')
 }
 
-const showRow = ({ line, code, name, phone, occupancy, problems, numberKnownAs }: PastedMemberRow) => (
+const showRow = ({
+  line,
+  code,
+  name,
+  phone,
+  occupancy,
+  problems,
+  notes = [],
+  isSkipped,
+}: PastedMemberRow) => (
   <ListRow
-    icon={problems.length > 0 ? <ProblemIcon /> : <ReadyIcon />}
-    iconTone={problems.length > 0 ? 'error' : 'success'}
+    {...lineSign(problems.length > 0, isSkipped)}
     title={[code, name ?? 'Nama belum diisi'].filter(Boolean).join(' · ')}
     detail={[
       phone,
       occupancy && occupancyLabel(occupancy),
-      ...problems.map(problem => labelOf(pasteProblemMessages, problem)),
-      numberKnownAs && numberKnownText(numberKnownAs),
+      asSentences([...problems.map(problem => labelOf(pasteProblemMessages, problem)), ...notes]),
     ]
       .filter(Boolean)
       .join(' · ')}

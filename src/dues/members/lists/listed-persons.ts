@@ -1,9 +1,9 @@
-import { type AppDatabase, queryAll } from '../../core/database'
-import { requireStoreLocationId } from '../../core/device-location'
-import { isSameName } from '../../customers/auto-merge'
-import { customersWithNumber } from '../../customers/customers'
-import { joinContact } from '../../customers/families'
-import { currentMemberKind } from '../../group/group-kind'
+import { type AppDatabase, queryAll } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { isSameName } from '../../../customers/auto-merge'
+import { customersWithNumber } from '../../../customers/customers'
+import { joinContact } from '../../../customers/families'
+import { currentMemberKind } from '../../../group/group-kind'
 
 /*
  * A list can't ask who somebody is. Whoever it brings is added under the name that stands there, and the officer sees

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { GroupKind } from '../../shared/group-kinds'
-import { aGroup } from '../../testing/group'
+import type { GroupKind } from '../../../shared/group-kinds'
+import { aGroup } from '../../../testing/group'
+import { loadVivovMembers } from '../members'
+import { createMemberFromForm } from '../save-member'
 import type { ListBefore } from './list-lines'
-import { loadVivovMembers } from './members'
 import { addPastedMembers, readPastedList, saveMembersFromPaste } from './paste-members'
-import { createMemberFromForm } from './save-member'
 
 test('a pasted list becomes members in its order, or nothing', async () => {
   const { db, context } = await aGroup({ kind: 'KOMUNITAS' })
@@ -18,7 +18,7 @@ test('a pasted list becomes members in its order, or nothing', async () => {
   saveMembersFromPaste(context, rows.slice(0, 2))
   expect(names()).toEqual(['A-001 Joko', 'A-002 Siti', 'A-003 Ani'])
   const again = readPastedList(context, 'siti\nAni 0812 3456 7890\nAni 0812 3456 7891')
-  expect(again.rows.map(({ problems }) => problems)).toEqual([['PERSON_EXISTS'], ['PERSON_EXISTS'], []])
+  expect(again.rows.map(({ isSkipped }) => isSkipped)).toEqual([true, true, false])
 })
 
 test("a person with another member's number is marked, and keeps nobody else from being saved", async () => {
@@ -68,8 +68,8 @@ test('what waits goes on waiting when the lines around it are saved', async () =
   const { left, ...before } = add('1. Ani\n2. Budi\nIbu-ibu\n3. Edi 2\nBandung, 5 Mei 2027\nAsep')
   expect(left).toBe('Ibu-ibu\n3. Edi 2\nBandung, 5 Mei 2027\nAsep')
   expect(add(left.replace(' 2', ''), before)).toMatchObject({
-    added: 1,
+    saved: 1,
     left: 'Ibu-ibu\nBandung, 5 Mei 2027\nAsep',
   })
-  expect(add('Daftar anggota\n1. Dedi\n2. Eka\nTerima kasih')).toMatchObject({ added: 2, left: '' })
+  expect(add('Daftar anggota\n1. Dedi\n2. Eka\nTerima kasih')).toMatchObject({ saved: 2, left: '' })
 })

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { queryAll } from '../../core/database'
-import { autoMergeCustomersByPhone } from '../../customers/auto-merge'
-import { joinContact } from '../../customers/families'
-import { importPurposes } from '../../documents/imports/answers/offered-imports'
-import { applyImport, planImport } from '../../documents/imports/run'
-import { aTable } from '../../testing/files'
-import { aGroup } from '../../testing/group'
-import { createArisanGroup, otherGroupLocation, switchGroupLocation } from '../arisan/arisan-group'
-import { importMembers, planMemberImport } from './import/member-import'
+import { queryAll } from '../../../core/database'
+import { autoMergeCustomersByPhone } from '../../../customers/auto-merge'
+import { joinContact } from '../../../customers/families'
+import { importPurposes } from '../../../documents/imports/answers/offered-imports'
+import { applyImport, planImport } from '../../../documents/imports/run'
+import { aTable } from '../../../testing/files'
+import { aGroup } from '../../../testing/group'
+import { createArisanGroup, otherGroupLocation, switchGroupLocation } from '../../arisan/arisan-group'
+import { importMembers, planMemberImport } from '../import/member-import'
 
 test('a list adds people under its own names, whoever else their numbers are known by', async () => {
   const { context, db, ask } = await aGroup()
@@ -32,7 +32,7 @@ test('a list adds people under its own names, whoever else their numbers are kno
   switchGroupLocation(db, createArisanGroup(context, 'Arisan PKK'))
   const list = 'Bu Joko 0812 1111 0000\nANI 0812 2222 0000\nEdi 0812 3333 0000'
   const { rows } = await ask('members', 'readPasted', list)
-  expect(rows.map(({ numberKnownAs }) => numberKnownAs)).toEqual(['Joko', undefined, undefined])
+  expect(rows.map(({ notes }) => notes)).toEqual([['Nomor ini dikenal atas nama Joko'], [], []])
   const terms = { name: 'Arisan', firstOn: '2025-01-10', amount: 50_000, cut: 0, disclaimerAccepted: true }
   await ask('arisan', 'quickSetUp', { ...terms, every: 'MONTH', order: 'KOCOK', lateRule: 'POTONG' }, list)
   expect(() => taking('Nama;HP', 'Wati;081222220000')).toThrow(

@@ -1,9 +1,9 @@
-import { writtenMonths } from '../../shared/dates'
-import type { MemberKind } from '../../shared/group-kinds'
-import type { Occupancy, PasteProblem } from '../../shared/labels/members'
-import { normalizePhoneNational } from '../../shared/phones'
-import { collapseSpaces, withoutHiddenMarks } from '../../shared/text'
-import { houseCode, namesHouse } from './member-codes'
+import { writtenMonths } from '../../../shared/dates'
+import type { MemberKind } from '../../../shared/group-kinds'
+import type { Occupancy, PasteProblem } from '../../../shared/labels/members'
+import { normalizePhoneNational } from '../../../shared/phones'
+import { collapseSpaces, withoutHiddenMarks } from '../../../shared/text'
+import { houseCode, namesHouse } from '../member-codes'
 import { readOccupant } from './occupants'
 
 /*
@@ -26,8 +26,10 @@ export interface PastedMemberRow {
   isCounted: boolean
   /** None when the row can be saved. */
   problems: PasteProblem[]
-  /** The number belongs to somebody of another name. */
-  numberKnownAs?: string
+  /** What becomes of it, where that isn't plain. */
+  notes?: string[]
+  /** It tells nothing new. */
+  isSkipped?: boolean
 }
 
 export interface PastedList {
@@ -38,12 +40,7 @@ export interface PastedList {
 
 export const linesOf = (text: string): string[] => text.split(/\r\n|\r|\n/)
 
-/** `registered` holds the codes in use, in capitals. */
-export function parsePastedMembers(
-  text: string,
-  kind: MemberKind,
-  registered: ReadonlySet<string> = new Set(),
-): PastedList {
+export function parsePastedMembers(text: string, kind: MemberKind): PastedList {
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
@@ -56,8 +53,7 @@ export function parsePastedMembers(
     }
     rows.push(row)
     if (!row.code) continue
-    if (registered.has(row.code)) row.problems.push('CODE_EXISTS')
-    else if (seen.has(row.code)) row.problems.push('CODE_TWICE')
+    if (seen.has(row.code)) row.problems.push('CODE_TWICE')
     seen.add(row.code)
   }
   return { rows, skipped }
@@ -131,6 +127,8 @@ const houseCodePatterns = [
   `blok\\s*([A-Za-z]{1,3}\\d{1,2})\\s*${SEPARATOR}\\s*${NUMBER}`,
   `blok\\s*([A-Za-z]{1,3})\\s*${SEPARATOR}?\\s*${NUMBER}`,
   `([A-Za-z]{1,3}\\d{1,2})[-/]${NUMBER}`,
+  // "C no 12", but "Ani no 12" is Ani.
+  `([A-Za-z]\\d{0,2})\\s*(?:no\\.?|nomor)\\s*${NUMBER}`,
   // "no.12" is house 12, not house 12 of a block "NO".
   `(?!no\\.?\\d)([A-Za-z]{1,3})[-/.]?${NUMBER}`,
   `(?:no\\.?|nomor)\\s*${NUMBER}`,

@@ -13,6 +13,9 @@ test.each([
   ['No12 Budi', '12', 'Budi', null],
   ['no 3 blok D 04a ani', 'D-4A', null, null],
   ['c1/5', 'C1-5', null, null],
+  ['C no 12 Budi', 'C-12', 'Budi', null],
+  ['Budi C1 nomor 12', 'C1-12', 'Budi', null],
+  ['Ani no 12', '12', 'Ani', null],
 ])('a house in "%s"', (line, code, name, phone) => {
   expect(house(line)).toMatchObject({ code, phone, ...(name && { name, problems: [] }) })
 })
@@ -37,7 +40,8 @@ test.each([
 test('an empty or a let house needs no name', () => {
   expect(house('C-3 (kosong)')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-4 Ani, dikontrakkan')).toMatchObject({ name: 'Ani', occupancy: 'DIKONTRAKKAN' })
-  expect(house('C-4 rumah belum ditempati')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
+  for (const text of ['C-4 rumah belum ditempati', 'C-4 (rumah dijual)'])
+    expect(house(text)).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-5 Bu Kosongwati')).toMatchObject({ name: 'Bu Kosongwati', occupancy: null })
 })
 
@@ -60,11 +64,11 @@ test.each([
 
 test('lines that say nothing are skipped, houses that come twice are told', () => {
   const text = 'Daftar C-1\r\n\r\n---\r12\nc1 Budi\nC-2 Ani\nC 2 Ani\nC2 Ani'
-  const { rows, skipped } = parsePastedMembers(text, 'RUMAH', new Set(['C-1']))
+  const { rows, skipped } = parsePastedMembers(text, 'RUMAH')
   expect(skipped).toEqual([3, 4])
   expect(rows.map(({ line, problems }) => [line, ...problems])).toEqual([
-    [1, 'CODE_EXISTS'],
-    [5, 'CODE_EXISTS'],
+    [1],
+    [5, 'CODE_TWICE'],
     [6],
     [7, 'NAME_DIGITS', 'CODE_MISSING'],
     [8, 'CODE_TWICE'],

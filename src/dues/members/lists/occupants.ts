@@ -1,6 +1,6 @@
-import type { MemberKind } from '../../shared/group-kinds'
-import type { Occupancy } from '../../shared/labels/members'
-import { collapseSpaces } from '../../shared/text'
+import type { MemberKind } from '../../../shared/group-kinds'
+import type { Occupancy } from '../../../shared/labels/members'
+import { collapseSpaces } from '../../../shared/text'
 
 const occupancyWords: readonly { occupancy: Occupancy; words: string }[] = [
   {
@@ -22,7 +22,7 @@ const forms = occupancyWords.map(({ occupancy, words }) => ({
 
 /** A plot, or a house that is for sale. Beside a name, somebody may well live there. */
 const nobodysPlace =
-  /^(?:(?:rumah|rmh|ruko|unit) )?(?:(?:tanah|lahan|kavling|kapling|dijual|(?:belum|blm) (?:terjual|laku))(?:[ ,/-]+|$))+$/i
+  /^\(?(?:(?:rumah|rmh|ruko|unit) )?(?:(?:tanah|lahan|kavling|kapling|dijual|(?:belum|blm) (?:terjual|laku))(?:[ ,/)-]+|$))+$/i
 
 /**
  * What a list says in place of a house's resident, or beside the name: "Kosong", "Ani (dikontrakkan)". Of persons only

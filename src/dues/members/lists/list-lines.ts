@@ -1,7 +1,7 @@
-import { writtenMonths } from '../../shared/dates'
-import type { MemberKind } from '../../shared/group-kinds'
-import type { PasteProblem } from '../../shared/labels/members'
-import { splitHouseCode } from './member-codes'
+import { writtenMonths } from '../../../shared/dates'
+import type { MemberKind } from '../../../shared/group-kinds'
+import type { PasteProblem } from '../../../shared/labels/members'
+import { splitHouseCode } from '../member-codes'
 
 /*
  * Lists also hold titles, sums and signatures. Taken for a member, such a line is billed month after month: so whatever

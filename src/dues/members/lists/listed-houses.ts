@@ -1,0 +1,116 @@
+import { scheduleInvoiceId } from '../../../billing/invoices'
+import { storedPeriods } from '../../../billing/schedules/schedule-runs'
+import { requireBillSchedule } from '../../../billing/schedules/schedule-terms'
+import { type AppDatabase, queryOne } from '../../../core/database'
+import { isSameName } from '../../../customers/auto-merge'
+import { oldDepositIds } from '../../../customers/credit'
+import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-periods'
+import { defaultClassFor } from '../fees/classes'
+import { knownName, type VivovMember } from '../members'
+import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
+
+/*
+ * Most neighbourhoods make their houses first, and bring their list afterwards: a line adds to its house what isn't known
+ * yet. Who lives there, as long as nobody is; and what the old records say, as long as no month is billed.
+ */
+
+export interface ListedHouse extends VivovMember {
+  /** A month's bill is out, be it that somebody paid ahead. */
+  isBilled: boolean
+}
+
+export interface ReadLine {
+  /** What there is to save; nothing of a line that is skipped. */
+  adds?: ListedMember
+  /** To which it is added; nothing where it makes a new member. */
+  house?: ListedHouse
+  /** What the line brings, and what of it isn't taken. */
+  notes: string[]
+}
+
+export const registered = 'Sudah terdaftar, dilewati'
+const alreadyBilled = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil'
+
+export const oldArrearsPeriod = formatBillPeriod({ kind: 'opening', code: 'awal' })
+
+const ofResident = ['name', 'phone', 'note', 'occupancy', 'classId'] as const
+const ofMoney = ['firstBilledMonth', 'arrears', 'deposit'] as const
+
+export function readHouse(
+  db: AppDatabase,
+  house: VivovMember,
+  line: ListedMember,
+  months: ListMonths,
+): ReadLine {
+  const hindrance = whatHinders(house, line)
+  if (hindrance) return { notes: hindrance }
+
+  const { resident, money, firstMonth, isBilled } = knownOf(db, house)
+  const told = { ...fitted(db, house, line), ...(resident.name && { phone: null, ...resident }), ...money }
+  const records = readOldRecords(told, ownMonth(firstMonth, months), months)
+  told.firstBilledMonth = records.firstMonth
+
+  const known: ListedMember = { ...resident, ...money, firstBilledMonth: firstMonth }
+  const newOf = (keys: readonly (keyof ListedMember)[]) =>
+    keys.filter(key => told[key] && told[key] !== known[key])
+  const taken = [...newOf(ofResident), ...(isBilled ? [] : newOf(ofMoney))]
+  const adds: ListedMember = Object.fromEntries(taken.map(key => [key, told[key]]))
+  const notes = isBilled
+    ? newOf(ofMoney).length > 0
+      ? [alreadyBilled]
+      : []
+    : [...records.notes, ...records.begins]
+  return taken.length > 0 ? { adds, house: { ...house, isBilled }, notes } : { notes: [registered, ...notes] }
+}
+
+/** A list can't ask who somebody is. */
+function whatHinders(
+  { code, status, contactName, occupancy }: VivovMember,
+  line: ListedMember,
+): string[] | undefined {
+  const resident = knownName(code, contactName)
+  const isEmptyInOne = (occupancy === 'KOSONG') !== (line.occupancy === 'KOSONG')
+  if (status !== 'AKTIF' || (!resident && line.name && occupancy === 'KOSONG' && isEmptyInOne))
+    return [registered]
+  const isSomebodyElse = line.name
+    ? !isSameName(resident ?? line.name, line.name)
+    : line.occupancy === 'KOSONG' && isEmptyInOne
+  return resident && isSomebodyElse ? [registered, `Di aplikasi atas nama ${resident}`] : undefined
+}
+
+/** What the house's own books say already. */
+function knownOf(db: AppDatabase, house: VivovMember) {
+  const schedule = requireBillSchedule(db, house.scheduleId!)
+  const amountOf = (sql: string, id: string) => queryOne<{ amount: number }>(db, sql, [id])?.amount
+  const { contactPhone: phone, note, occupancy, classId } = house
+  return {
+    resident: present({ name: knownName(house.code, house.contactName), phone, note, occupancy, classId }),
+    money: present({
+      arrears: amountOf(
+        'SELECT subtotal_idr AS amount FROM bill_invoices WHERE id = ?',
+        scheduleInvoiceId(schedule.id, oldArrearsPeriod),
+      ),
+      deposit: amountOf(
+        'SELECT amount FROM customer_credits WHERE id = ?',
+        oldDepositIds(house.id)('customer_credits'),
+      ),
+    }),
+    firstMonth: schedule.start_on.slice(0, 7),
+    isBilled: [...storedPeriods(db, schedule.id).issued].some(isMonthPeriodCode),
+  }
+}
+
+const present = (facts: ListedMember): ListedMember =>
+  Object.fromEntries(Object.entries(facts).filter(([, value]) => value != null))
+
+/** A class that came with the occupancy goes with it; any other belongs to the house. */
+function fitted(db: AppDatabase, house: VivovMember, line: ListedMember): ListedMember {
+  const usualClass = (status: string | null) => defaultClassFor(db, 'RUMAH', status)
+  const occupancy = line.occupancy ?? house.occupancy
+  const classId = house.classId === usualClass(house.occupancy) ? usualClass(occupancy) : house.classId
+  return { ...line, occupancy, classId: line.classId ?? classId }
+}
+
+/** Whoever has paid ahead keeps her month when another is chosen for all. */
+const ownMonth = (firstMonth: string, { chosenMonth, proposedMonth }: ListMonths): string =>
+  chosenMonth && firstMonth <= proposedMonth ? chosenMonth : firstMonth

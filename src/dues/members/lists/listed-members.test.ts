@@ -1,0 +1,161 @@
+import { beforeEach, expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { queryAll } from '../../../core/database'
+import { runVivovSetup } from '../../../setup/first-setup'
+import { together, twoPhones } from '../../../testing/connected'
+import { aTable } from '../../../testing/files'
+import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { issueReadyBills } from '../../bills/issue-bills'
+import { importMembers, planMemberImport } from '../import/member-import'
+import { loadVivovMembers } from '../members'
+import { addPastedMembers, readPastedList } from './paste-members'
+
+/** The set-up made A-1 to A-5 on 10 January, billed from January on: Rp50.000, or Rp20.000 for an empty house. */
+let group: TestGroup
+
+beforeEach(async () => {
+  group = await aGroup()
+  runVivovSetup(group.context, {
+    address: '',
+    area: '',
+    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
+    houses: [{ block: 'A', first: 1, last: 5 }],
+    startMonth: '2025-01',
+  })
+})
+
+/** Who lives in each house, what the group holds for her, and what she is asked for until April. */
+function houses({ context, db }: Pick<TestGroup, 'context' | 'db'> = group): string[] {
+  moveClock('2025-04-10')
+  generateDueDuesInvoices(context)
+  const bills = queryAll<{ id: string; bill: string }>(
+    db,
+    `SELECT m.id, replace(i.period, '2025-', '') || ' ' || (i.subtotal_idr / 1000) AS bill FROM bill_invoices i
+     JOIN vivov_members m ON m.schedule_id = i.schedule_id WHERE i.deleted_at IS NULL AND i.period < '2025-05' OR i.period > 'A'
+     ORDER BY i.period`,
+  )
+  const credits = queryAll<{ id: string; amount: number }>(
+    db,
+    'SELECT customer_id AS id, sum(amount) AS amount FROM customer_credits GROUP BY customer_id',
+  )
+  return loadVivovMembers(db).map(({ id, code, contactName, contactPhone, customerId }) =>
+    [
+      code,
+      contactName,
+      contactPhone,
+      credits.find(credit => credit.id === customerId)?.amount,
+      ...bills.filter(bill => bill.id === id).map(({ bill }) => bill),
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  )
+}
+
+const take = (...lines: string[]) => importMembers(group.context, aTable(...lines)).length
+const paste = (text: string, month?: string) => addPastedMembers(group.context, text, undefined, month).saved
+
+const names = ['Kode;Nama;HP;Status', 'A-1;Budi;0812345678;', 'A-2;Ani;;', 'A-3;;;Kosong', 'B-1;Edi;;']
+const money = ['Kode;Lunas sampai;Tunggakan;Titipan', 'A-1;02/2025;;15000', 'A-2;;85000;', 'B-1;03/2025;;']
+const both = [
+  'Kode;Nama;HP;Status;Lunas sampai;Tunggakan;Titipan',
+  'A-1;Budi;0812345678;;02/2025;;15000',
+  'A-2;Ani;;;;85000;',
+  'A-3;;;Kosong;;;',
+  'B-1;Edi;;;03/2025;;',
+]
+
+const filledIn = [
+  'A-1 · Budi · 0812345678 · 15000 · 03 50 · 04 50',
+  'A-2 · Ani · 01 50 · 02 50 · 03 50 · 04 50 · O:awal 85',
+  'A-3 · Warga A-3 · 01 20 · 02 20 · 03 20 · 04 20',
+  'A-4 · Warga A-4 · 01 50 · 02 50 · 03 50 · 04 50',
+  'A-5 · Warga A-5 · 01 50 · 02 50 · 03 50 · 04 50',
+  'B-1 · Edi · 04 50',
+]
+
+test.each<[string, () => number[]]>([
+  ['one file', () => [take(...both)]],
+  ['a file that is taken twice', () => [take(...both), take(...both)]],
+  ['the names, then the money', () => [take(...names), take(...money)]],
+  ['the money, then the names', () => [take(...money), take(...names)]],
+  [
+    'the money, then a pasted list',
+    () => [take(...money), paste('A1 Budi 0812345678\nA2 ANI\nA3 kosong\nB1 Edi')],
+  ],
+])('a list that follows the houses tells of them what was not known: %s', (_, taking) => {
+  expect(taking()[0]).toBeGreaterThan(2)
+  expect(houses()).toEqual(filledIn)
+})
+
+const read = (...lines: string[]) =>
+  planMemberImport(group.context, aTable(...lines)).rows.map(({ isSkipped, notes }) =>
+    [...(isSkipped ? ['-'] : []), ...notes].join('. '),
+  )
+
+test('what a line brings is told before, and a line about somebody else brings nothing', () => {
+  take('Kode;Nama;HP;Tunggakan', 'A-1;Budi;0812345678;85000', 'A-2;Ani;;', 'A-3;Edi;;')
+  const list = [
+    'Kode;Nama;HP;Status;Lunas sampai;Tunggakan',
+    'A-1;budi;;;;90000',
+    'A-2;Ani;0813345678;;;',
+    'A-3;Joko;0814345678;;06/2025;85000',
+    'A-4;;;;11/2024;',
+    'A-5;Wati;0812345678;;;85000',
+  ]
+  expect(read(...list)).toEqual([
+    '-. Sudah terdaftar, dilewati. Tunggakan awal Rp85.000',
+    '-. Sudah terdaftar, dilewati',
+    '-. Sudah terdaftar, dilewati. Di aplikasi atas nama Edi',
+    '-. Sudah terdaftar, dilewati. Belum bayar sejak Desember 2024. Isi tunggakan_awal bila ingin ditagih.. Ditagih mulai Januari 2025',
+    'Nomor ini dikenal atas nama Budi. Tunggakan awal Rp85.000',
+  ])
+  expect(take(...list)).toBe(1)
+  const { rows, ready } = readPastedList(group.context, 'A-1 Budi\nA-3 kosong\nA-4 Dedi\nA-4 Dewi')
+  expect(rows.map(({ isSkipped, problems }) => isSkipped ?? problems[0])).toEqual([
+    true,
+    true,
+    false,
+    'CODE_TWICE',
+  ])
+  expect(ready).toBe(1)
+})
+
+test('once its bills are out, a house is only told who lives there', () => {
+  expect(issueReadyBills(group.context, generateDueDuesInvoices(group.context))).toHaveLength(5)
+  const billed = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil'
+  expect(read(...both)).toEqual([billed, billed, '', 'Lunas sampai Maret 2025, ditagih mulai April 2025'])
+  expect([take(...both), take(...both)]).toEqual([4, 0])
+  expect(paste('A-4 Dedi\nA-5 Wati', '2025-03')).toBe(2)
+  expect(houses()).toEqual([
+    'A-1 · Budi · 0812345678 · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-2 · Ani · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-3 · Warga A-3 · 01 50 · 02 20 · 03 20 · 04 20',
+    'A-4 · Dedi · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-5 · Wati · 01 50 · 02 50 · 03 50 · 04 50',
+    'B-1 · Edi · 04 50',
+  ])
+})
+
+test('the month that is chosen for a pasted list moves the houses that are there, but nobody who has paid', () => {
+  take('Kode;Lunas sampai', 'A-1;03/2025')
+  paste('A-1 Budi\nA-2 Ani\nB-1 Edi')
+  expect(paste('A-1 Budi\nA-2 Ani\nA-3 Dedi\nB-2 Wati', '2025-02')).toBe(3)
+  take('Kode;Mulai ditagih', 'A-3;01/2025', 'A-4;03/2025')
+  expect(houses()).toEqual([
+    'A-1 · Budi · 04 50',
+    'A-2 · Ani · 02 50 · 03 50 · 04 50',
+    'A-3 · Dedi · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-4 · Warga A-4 · 03 50 · 04 50',
+    'A-5 · Warga A-5 · 01 50 · 02 50 · 03 50 · 04 50',
+    'B-1 · Edi · 01 50 · 02 50 · 03 50 · 04 50',
+    'B-2 · Wati · 02 50 · 03 50 · 04 50',
+  ])
+})
+
+test('two phones that take the same list before they meet tell the houses once', async () => {
+  const { a, b } = await twoPhones(group)
+  for (const { context } of [a, b]) importMembers(context, aTable(...both))
+  await together(a, b)
+  const told = [a, b].map(phone => houses(phone))
+  expect(told).toEqual([filledIn, filledIn])
+})
