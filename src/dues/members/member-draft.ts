@@ -44,7 +44,9 @@ export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: 
 export const codeTakenText = (code: string, status: MemberStatus): string =>
   status === 'AKTIF'
     ? `${code} sudah terdaftar`
-    : `${code} sudah terdaftar, tetapi tidak aktif. Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`
+    : `${code} sudah terdaftar, tetapi tidak aktif. ${newcomerHint(code)}`
+
+export const newcomerHint = (code: string): string => `Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`
 
 /** The payer of a house without a name is called after the house. */
 export function checkName(typed: string | null | undefined, houseCode: string | undefined): string {

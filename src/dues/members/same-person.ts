@@ -47,7 +47,7 @@ export const isLivedInAgain = (member: VivovMember, chosen: Newcomer['occupancy'
   standsEmpty(member) && chosen !== member.occupancy && chosen !== 'KOSONG'
 
 /** Whose name comes to an empty house may have moved in, or own it already. */
-function firstNameQuestion(
+export function firstNameQuestion(
   db: AppDatabase,
   member: VivovMember,
   typed: Newcomer,

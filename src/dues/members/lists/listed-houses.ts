@@ -2,11 +2,14 @@ import { scheduleInvoiceId } from '../../../billing/invoices'
 import { storedPeriods } from '../../../billing/schedules/schedule-runs'
 import { requireBillSchedule } from '../../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryOne } from '../../../core/database'
-import { isSameName } from '../../../customers/auto-merge'
 import { oldDepositIds } from '../../../customers/credit'
 import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-periods'
+import { isNameOfOne } from '../contacts'
 import { defaultClassFor } from '../fees/classes'
+import { codeTakenText, newcomerHint } from '../member-draft'
 import { knownName, type VivovMember } from '../members'
+import { newBillsText } from '../move-in'
+import { firstNameQuestion, isLivedInAgain, standsEmpty } from '../same-person'
 import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
 
 /*
@@ -17,6 +20,8 @@ import { type ListedMember, type ListMonths, readOldRecords } from './old-record
 export interface ListedHouse extends VivovMember {
   /** A month's bill is out, be it that somebody paid ahead. */
   isBilled: boolean
+  /** Whoever the line names is new there. */
+  movesIn: boolean
 }
 
 export interface ReadLine {
@@ -42,11 +47,11 @@ export function readHouse(
   line: ListedMember,
   months: ListMonths,
 ): ReadLine {
-  const hindrance = whatHinders(house, line)
+  const hindrance = whatHinders(db, house, line)
   if (hindrance) return { notes: hindrance }
 
   const { resident, money, firstMonth, isBilled } = knownOf(db, house)
-  const told = { ...fitted(db, house, line), ...(resident.name && { phone: null, ...resident }), ...money }
+  const told = { ...fitted(db, house, line), ...(resident.name && resident), ...money }
   const records = readOldRecords(told, ownMonth(firstMonth, months), months)
   told.firstBilledMonth = records.firstMonth
 
@@ -55,27 +60,33 @@ export function readHouse(
     keys.filter(key => told[key] && told[key] !== known[key])
   const taken = [...newOf(ofResident), ...(isBilled ? [] : newOf(ofMoney))]
   const adds: ListedMember = Object.fromEntries(taken.map(key => [key, told[key]]))
+  const movesIn = Boolean(adds.name) && isLivedInAgain(house, told.occupancy)
+
+  const begins = movesIn
+    ? [newBillsText(db, house, { ...told, name: told.name!, firstMonth: records.firstMonth })]
+    : records.begins
   const notes = isBilled
-    ? newOf(ofMoney).length > 0
-      ? [alreadyBilled]
-      : []
-    : [...records.notes, ...records.begins]
-  return taken.length > 0 ? { adds, house: { ...house, isBilled }, notes } : { notes: [registered, ...notes] }
+    ? [...(newOf(ofMoney).length > 0 ? [alreadyBilled] : []), ...(movesIn ? begins : [])]
+    : [...records.notes, ...begins]
+  return taken.length > 0
+    ? { adds, house: { ...house, isBilled, movesIn }, notes }
+    : { notes: [registered, ...notes] }
 }
 
 /** A list can't ask who somebody is. */
-function whatHinders(
-  { code, status, contactName, occupancy }: VivovMember,
-  line: ListedMember,
-): string[] | undefined {
-  const resident = knownName(code, contactName)
-  const isEmptyInOne = (occupancy === 'KOSONG') !== (line.occupancy === 'KOSONG')
-  if (status !== 'AKTIF' || (!resident && line.name && occupancy === 'KOSONG' && isEmptyInOne))
-    return [registered]
-  const isSomebodyElse = line.name
-    ? !isSameName(resident ?? line.name, line.name)
-    : line.occupancy === 'KOSONG' && isEmptyInOne
-  return resident && isSomebodyElse ? [registered, `Di aplikasi atas nama ${resident}`] : undefined
+function whatHinders(db: AppDatabase, house: VivovMember, line: ListedMember): string[] | undefined {
+  const { code, status, occupancy } = house
+  if (status !== 'AKTIF') return [codeTakenText(code, status)]
+  const resident = knownName(code, house.contactName)
+  if (resident) {
+    const isSomebodyElse = line.name
+      ? !isNameOfOne(resident, line.name)
+      : line.occupancy === 'KOSONG' && occupancy !== 'KOSONG'
+    return isSomebodyElse ? [registered, `Di aplikasi atas nama ${resident}`] : undefined
+  }
+  if (!line.name || !standsEmpty(house)) return undefined
+  const question = firstNameQuestion(db, house, { name: line.name, occupancy: 'DIHUNI' })
+  return question && [question.change, newcomerHint(code)]
 }
 
 /** What the house's own books say already. */
@@ -103,10 +114,10 @@ function knownOf(db: AppDatabase, house: VivovMember) {
 const present = (facts: ListedMember): ListedMember =>
   Object.fromEntries(Object.entries(facts).filter(([, value]) => value != null))
 
-/** A class that came with the occupancy goes with it; any other belongs to the house. */
+/** A name makes an empty house lived in. A class that came with that goes with it; any other belongs to the house. */
 function fitted(db: AppDatabase, house: VivovMember, line: ListedMember): ListedMember {
   const usualClass = (status: string | null) => defaultClassFor(db, 'RUMAH', status)
-  const occupancy = line.occupancy ?? house.occupancy
+  const occupancy = line.occupancy ?? (line.name && standsEmpty(house) ? 'DIHUNI' : house.occupancy)
   const classId = house.classId === usualClass(house.occupancy) ? usualClass(occupancy) : house.classId
   return { ...line, occupancy, classId: line.classId ?? classId }
 }

@@ -7,6 +7,7 @@ import { aTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { importMembers, planMemberImport } from '../import/member-import'
+import { endMember } from '../member-end'
 import { loadVivovMembers } from '../members'
 import { addPastedMembers, readPastedList } from './paste-members'
 
@@ -104,12 +105,12 @@ test('what a line brings is told before, and a line about somebody else brings n
   ]
   expect(read(...list)).toEqual([
     '-. Sudah terdaftar, dilewati. Tunggakan awal Rp85.000',
-    '-. Sudah terdaftar, dilewati',
+    '',
     '-. Sudah terdaftar, dilewati. Di aplikasi atas nama Edi',
     '-. Sudah terdaftar, dilewati. Belum bayar sejak Desember 2024. Isi tunggakan_awal bila ingin ditagih.. Ditagih mulai Januari 2025',
     'Nomor ini dikenal atas nama Budi. Tunggakan awal Rp85.000',
   ])
-  expect(take(...list)).toBe(1)
+  expect(take(...list)).toBe(2)
   const { rows, ready } = readPastedList(group.context, 'A-1 Budi\nA-3 kosong\nA-4 Dedi\nA-4 Dewi')
   expect(rows.map(({ isSkipped, problems }) => isSkipped ?? problems[0])).toEqual([
     true,
@@ -149,6 +150,42 @@ test('the month that is chosen for a pasted list moves the houses that are there
     'A-5 · Warga A-5 · 01 50 · 02 50 · 03 50 · 04 50',
     'B-1 · Edi · 01 50 · 02 50 · 03 50 · 04 50',
     'B-2 · Wati · 02 50 · 03 50 · 04 50',
+  ])
+})
+
+test('whoever a list names in an empty house has moved in, unless only people can tell', () => {
+  take(
+    'Kode;Status;Tunggakan;Mulai',
+    'A-1;Kosong;;',
+    'A-2;Kosong;85000;',
+    'A-3;Kosong;;',
+    'A-4;;;',
+    'A-5;Kosong;;',
+  )
+  endMember(group.context, loadVivovMembers(group.db)[3].id, 'PINDAH')
+  moveClock('2025-02-20')
+  const list = [
+    'Kode;Nama;Status',
+    'A-1;Budi;',
+    'A-2;Ani;',
+    'A-3;Pak Edi;Kosong',
+    'A-4;Dedi;',
+    'A-5;Wati;Dikontrakkan',
+  ]
+  expect(read(...list)).toEqual([
+    'Ditagih mulai Maret 2025: Rumah dihuni, Rp50.000.',
+    '-. A-2 dulu kosong, dengan tunggakan Rp85.000.. Ada warga baru? Buka A-2, lalu pakai "Warga baru".',
+    '',
+    '-. A-4 sudah terdaftar, tetapi tidak aktif. Ada warga baru? Buka A-4, lalu pakai "Warga baru".',
+    'Ditagih mulai Maret 2025: Rumah dihuni, Rp50.000.',
+  ])
+  expect([take(...list), take(...list)]).toEqual([3, 0])
+  expect(houses()).toEqual([
+    'A-1 · Budi · 01 20 · 02 20 · 03 50 · 04 50',
+    'A-2 · Warga A-2 · 01 20 · 02 20 · 03 20 · 04 20 · O:awal 85',
+    'A-3 · Pak Edi · 01 20 · 02 20 · 03 20 · 04 20',
+    'A-4 · Warga A-4 · 01 50',
+    'A-5 · Wati · 01 20 · 02 20 · 03 50 · 04 50',
   ])
 })
 

@@ -44,7 +44,7 @@ function completeHouse(context: ServiceContext, house: ListedHouse, adds: Listed
   const { id, scheduleId, contactName: name, note } = house
   if (adds.firstBilledMonth) moveFirstMonth(db, scheduleId!, adds.firstBilledMonth)
   const known = { name, phone: '•', note } // dots stand for the number that is there
-  updateVivovMember(context, id, { ...known, ...adds })
+  updateVivovMember(context, id, { ...known, ...adds }, !house.movesIn)
   // An empty house was so from the beginning, and not only from next month on.
   if (adds.classId && !house.isBilled) takeNewestTerms(context, id, '', 'Golongan diganti')
   return id
