@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, passToTreasurer, pickFile, recordIncome, setUpHouses, signIn } from './steps'
+import { createGroup, owner, passToTreasurer, pickFile, recordIncome, setUpHouses, signIn } from './steps'
 
 test('income that was typed wrongly is returned or voided, and a transfer gets its proof', async ({
   page,
@@ -64,7 +64,7 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await expect(page.getByTestId('cash-total')).toContainText('Rp30.000')
 })
 
-test('a treasurer needs a supervisor to void, and a shift to give cash back', async ({ page }) => {
+test('a treasurer needs a supervisor to void, and to give cash back after the shift', async ({ page }) => {
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
   await passToTreasurer(page, 'Hendra', '5678')
@@ -100,6 +100,9 @@ test('a treasurer needs a supervisor to void, and a shift to give cash back', as
   await expect(page.getByTestId('sale-void')).toBeHidden()
   await page.getByTestId('sale-refund').click()
   await page.getByTestId('refund-qty-plus').click()
+  await page.getByTestId('refund-reason').fill('Salah ketik')
+  await page.getByLabel('Username supervisor').fill(owner.username)
+  await page.getByLabel('PIN supervisor').fill(owner.pin)
   await page.getByTestId('refund-save').click()
-  await expect(page.getByText('Shift belum dibuka')).toBeVisible()
+  await expect(page.getByTestId('refund-saved')).toContainText('Dikembalikan (Tunai)Rp50.000')
 })

@@ -69,7 +69,6 @@ test.each<[string, paid: number[], handedOver: number, cancelled: number, left: 
 ])('payments are cancelled after the handover: %s', (_, paid, handedOver, cancelled, left, own = 200_000) => {
   const payments = paid.map((amount, bill) => take(joko, bill, amount))
   handOverCash(joko, handedOver, '', 'REAL')
-  openShift(owner, 0)
   if (own > 0) take(owner, 5, own)
   moveClock('2025-01-11')
   payments.slice(0, cancelled).forEach(cancel)

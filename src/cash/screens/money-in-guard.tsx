@@ -5,7 +5,7 @@ import { push } from '../../page/stack/stack'
 import { ShiftCashScreen } from './shift-cash-screen'
 
 /**
- * Asked before a screen takes money in. When it answers false, the person has been told why: just stop.
+ * Asked before a screen takes money in, or gives cash back. When it answers false, the person has been told why: just stop.
  * `if (await guardMoneyInShift()) push(close => <PaymentForm close={close} />)`
  */
 export async function guardMoneyInShift(): Promise<boolean> {
@@ -14,8 +14,7 @@ export async function guardMoneyInShift(): Promise<boolean> {
   return opensByItself || promptOpenShiftBeforePayment()
 }
 
-/** Asked before money is given back: no shift opens by itself for that. Answers as the guard above. */
-export async function promptOpenShiftBeforePayment(): Promise<boolean> {
+async function promptOpenShiftBeforePayment(): Promise<boolean> {
   const hasOpenShift = await runWithFeedback(() => ask('cash', 'hasOpenShift'))
   if (hasOpenShift !== false) return hasOpenShift === true
   const wantsShift = await confirmDialog('Shift belum dibuka', 'Buka shift', {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { execute, insertRow } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import { customerCreditBalance } from '../../customers/credit'
+import { saveDuesBillingSettings } from '../../group/billing-settings'
 import { PIN } from '../../testing/group'
 import { aShop } from '../../testing/sales'
 import { type RefundRequest, refundSale } from './refund'
@@ -116,6 +117,7 @@ test('cash goes back out of an open shift; a repeated key pays nothing again', a
   const sale = shop.receive({ lines: [{ unitPriceOverride: 8000 }], payments: cash(8000) })
   const [item] = shop.rows('sale_items')
   execute(shop.db, "UPDATE shifts SET status = 'CLOSED'")
+  saveDuesBillingSettings(shop.context, { autoCash: false })
   const request = returning(sale, [[item.id, 1000]])
   expect(() => refundSale(shop.context, request)).toThrow('Refund tunai memerlukan shift yang terbuka')
 

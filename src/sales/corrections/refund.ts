@@ -1,6 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../../access/approvals'
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
+import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { takeBackCausedDifference } from '../../cash/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect } from '../../cash/shifts'
@@ -80,9 +81,12 @@ function refundTransaction(
   const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit
-  const shift = correctedBy ? findShiftToCorrect(context, plan.sale.shift_id) : findOpenStaffShift(context)
-  if (!shift && method === 'CASH' && payout > 0)
-    throw new AppError('SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
+  const findShift = () =>
+    correctedBy ? findShiftToCorrect(context, plan.sale.shift_id) : findOpenStaffShift(context)
+  const needsShift = method === 'CASH' && payout > 0
+  if (needsShift && !findShift()) openDuesAutoShift(context)
+  const shift = findShift()
+  if (!shift && needsShift) throw new AppError('SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
   if (method === 'STORE_CREDIT' && !plan.sale.customer_id)
     throw newInvalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan')
   if (!hasSaleStockMovements(db, saleId)) for (const line of plan.lines) line.restock = false

@@ -1,6 +1,6 @@
 import ReturnIcon from 'icon:undo'
 import { useState } from 'react'
-import { promptOpenShiftBeforePayment } from '../../cash/screens/money-in-guard'
+import { guardMoneyInShift } from '../../cash/screens/money-in-guard'
 import { Button } from '../../page/buttons/button'
 import { noCredentials, SupervisorApproval } from '../../page/dialogs/approval'
 import { type Answer, useAction, useAnswer } from '../../page/door'
@@ -45,7 +45,7 @@ export function RefundSaleScreen({ saleId, close }: { saleId: string; close: Clo
   const preview = useAnswer('sales', 'previewRefund', saleId, lines)
   const refund = useAction('sales', 'refund', { then: result => close({ ...result, method }) })
   const saveRefund = useOneAtATime(async () => {
-    if (method === 'CASH' && preview.payout > 0 && !(await promptOpenShiftBeforePayment())) return
+    if (method === 'CASH' && preview.payout > 0 && !(await guardMoneyInShift())) return
     await refund({ ...form, saleId, lines })
   })
   const panel = (

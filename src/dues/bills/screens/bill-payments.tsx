@@ -1,5 +1,5 @@
 import { useOwnPinCheck } from '../../../access/screens/own-pin-check'
-import { promptOpenShiftBeforePayment } from '../../../cash/screens/money-in-guard'
+import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
 import { Button } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
@@ -122,7 +122,7 @@ function usePaymentCancelling() {
   const confirmOwnPin = useOwnPinCheck()
   const cancelPayment = useAction('bills', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
   return useOneAtATime(async ({ id, number, amount, needsShift }: ShownPayment) => {
-    if (needsShift && !(await promptOpenShiftBeforePayment())) return
+    if (needsShift && !(await guardMoneyInShift())) return
     const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
       body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
       destructive: true,
