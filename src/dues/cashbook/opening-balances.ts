@@ -9,6 +9,7 @@ import { closingWords } from '../../shared/labels/closings'
 import { formatRupiah } from '../../shared/money'
 import { totalOf } from '../../shared/numbers'
 import type { BalanceSums, BookSums } from '../ledger/balance-sums'
+import { computeVivovBalances } from '../ledger/balances'
 import { openingByAccount, openingByFund } from '../ledger/cash-book'
 import { insertCashLink } from '../ledger/cash-links'
 import { generalFundId, listActiveFunds, listBookCashAccounts, onTheseAccounts } from '../ledger/funds'
@@ -27,10 +28,13 @@ export function loadOpeningBalances(context: ServiceContext) {
     opening: BalanceSums,
     changes: BalanceSums,
   ) => places.map(({ id, name }) => ({ id, name, amount: (opening.get(id) ?? 0) + (changes.get(id) ?? 0) }))
+  const accounts = held(listBookCashAccounts(db), openingByAccount(db), oldBook.accounts)
   return {
-    accounts: held(listBookCashAccounts(db), openingByAccount(db), oldBook.accounts),
+    accounts,
     funds: held(listActiveFunds(db), openingByFund(db), oldBook.funds),
     hasOldBook: oldBook.accounts.size > 0,
+    /** By how much the group's money has changed since. */
+    change: computeVivovBalances(db).total - totalOf(accounts.map(({ amount }) => amount)),
   }
 }
 

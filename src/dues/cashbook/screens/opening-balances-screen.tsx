@@ -34,6 +34,10 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
             {isEven
               ? `Jumlah sama: ${formatRupiah(onAccounts)}`
               : `Akun kas ${formatRupiah(onAccounts)}, pos dana ${formatRupiah(inFunds)}. Samakan dulu.`}
+            {/* Whoever typed what lies there today sees that it is too much. */}
+            {isEven && before.change !== 0 && (
+              <div>Saldo kas hari ini jadi {formatRupiah(onAccounts + before.change)}</div>
+            )}
           </SaveHint>
           <MainAction
             busy={save.busy}
