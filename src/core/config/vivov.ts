@@ -23,6 +23,10 @@ export const vivov = {
   cash: {
     autoCashDefault: true,
     remindDays: 3,
+    /*
+     * No texts to improve: by these two, stored shifts are known that opened by themselves, and those that closed by
+     * themselves, so that nobody counted them.
+     */
     autoNote: 'Dibuka otomatis',
     autoCloseNote: 'Ditutup otomatis, uang tidak dihitung',
     handOverNote: 'Setor ke bendahara',
