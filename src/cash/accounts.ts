@@ -48,6 +48,20 @@ export const accountBalance = (db: AppDatabase, id: string, before = '~'): numbe
     [id, before],
   )?.balance ?? 0
 
+/**
+ * Whether nobody has told yet what the group held before it used the program: by opening balances, an old cash book or a
+ * first report.
+ */
+export const openingIsMissing = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM cash_accounts WHERE opening_balance <> 0 AND ${inTheseBooks(db, 'location_id')}
+     UNION ALL SELECT 1 FROM vivov_closings WHERE status = 'TERBIT' AND deleted_at IS NULL AND location_id = ?
+     UNION ALL SELECT 1 FROM account_transactions t JOIN cash_accounts a ON a.id = t.account_id
+       WHERE t.ref_type = 'vivov_import' AND ${inTheseBooks(db, 'a.location_id')} LIMIT 1`,
+    [requireStoreLocationId(db)],
+  ) === undefined
+
 export function requireActiveCashAccount(db: AppDatabase, id: string): CashAccount {
   const account = queryOne<CashAccount>(
     db,

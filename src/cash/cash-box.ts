@@ -1,6 +1,11 @@
 import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
+import { activeDeviceCode, syncEnabled } from '../core/sync-settings'
+import { startOfDay } from '../group/days'
+import { todayKeyInZone } from '../group/settings'
+import type { BookedCash } from '../shared/cash-count'
+import { addDaysToKey } from '../shared/dates'
 import { dailyDrawerMarker } from './shifts'
 
 /*
@@ -8,8 +13,13 @@ import { dailyDrawerMarker } from './shifts'
  * other cash lies in the box by the books, whoever took it.
  */
 
-/** What a location's collectors carry, now or before an instant. */
-export const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
+/** What lies in a location's box, now or before an instant, of what its drawer holds by the books. */
+export function cashInBox(db: AppDatabase, locationId: string, balance: number, before?: string): BookedCash {
+  const carried = cashWithCollectors(db, locationId, before)
+  return { sum: balance - carried, carried }
+}
+
+const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
   queryOne<{ amount: number }>(
     db,
     `WITH open AS (
@@ -26,6 +36,22 @@ export const cashWithCollectors = (db: AppDatabase, locationId: string, before =
     [locationId, before, editionConfig.collector.role],
   )!.amount
 
+/**
+ * What the last count of a closing found too much in the drawer, or too little: it is booked when the report is
+ * published. Behind a later report nothing is booked any more.
+ */
+export const foundByClosing = (db: AppDatabase, drawerId: string): number =>
+  queryOne<{ amount: number }>(
+    db,
+    `SELECT m.value ->> 'amount' - m.value ->> 'sum' AS amount
+     FROM vivov_closings c, json_each(iif(json_valid(c.actual_json), c.actual_json, '{}'), '$.measured') m
+     WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?
+       AND NOT EXISTS (SELECT 1 FROM vivov_closings later WHERE later.location_id = c.location_id AND later.kind = c.kind
+         AND later.period > c.period AND later.status = 'TERBIT' AND later.deleted_at IS NULL)
+     ORDER BY m.value ->> 'at' DESC LIMIT 1`,
+    [drawerId],
+  )?.amount ?? 0
+
 /** The other officers who have kept cash since an instant, and may have some of the box's with them. */
 export const othersWithCash = ({ db, user }: ServiceContext, locationId: string, since: string): string[] =>
   queryAll<{ name: string }>(
@@ -35,3 +61,18 @@ export const othersWithCash = ({ db, user }: ServiceContext, locationId: string,
        AND instr(coalesce(s.note, ''), ?) <> 1 ORDER BY u.name`,
     [locationId, user.id, editionConfig.collector.role, since, dailyDrawerMarker],
   ).map(({ name }) => name)
+
+/**
+ * Whether another phone wasn't heard today: it may hold records that these books lack. One that was silent for a month is
+ * out of use.
+ */
+export function hasUnheardPhone(db: AppDatabase): boolean {
+  if (!syncEnabled(db)) return false
+  const today = todayKeyInZone(db)
+  const silent = queryOne(
+    db,
+    'SELECT 1 FROM audit_logs WHERE at >= ? AND device_code <> ? GROUP BY device_code HAVING max(at) < ?',
+    [startOfDay(db, addDaysToKey(today, -31)), activeDeviceCode(db) ?? '', startOfDay(db, today)],
+  )
+  return silent !== undefined
+}

@@ -1,10 +1,10 @@
-import { type AppDatabase, queryOne } from '../core/database'
-import type { ServiceContext } from '../core/service-context'
+import type { AppDatabase } from '../core/database'
+import { hasPermission, type ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
 import type { BookedCash } from '../shared/cash-count'
 import { totalOf } from '../shared/numbers'
-import { accountBalance, type CashAccount, findLocationDrawer } from './accounts'
-import { cashWithCollectors } from './cash-box'
+import { accountBalance, findLocationDrawer, openingIsMissing } from './accounts'
+import { cashInBox, foundByClosing, hasUnheardPhone } from './cash-box'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
 
@@ -22,42 +22,24 @@ export function loadOwnShift(context: ServiceContext) {
   }
 }
 
-/** An officer counts the cash of the shift, or all that lies in the box. */
+/** An officer counts all that lies in the box, or just the cash of the shift. */
 export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
   const { db } = context
   if (isCollectorUser(context)) return cashInPocket([takenInShift(db, shift)])
-  const expected = expectedCash(computeShiftSummary(db, shift))
+  const ofShift = expectedCash(computeShiftSummary(db, shift))
   const drawer = findLocationDrawer(db, shift.location_id)
+  const box = drawer && cashInBox(db, shift.location_id, accountBalance(db, drawer.id))
   return {
-    sums: drawer ? [expected, ...cashInBox(db, drawer, shift.location_id)] : [expected],
+    // What a closing has found stands beside the books until it is published, unless they were put right since.
+    ...(box ? { ...box, others: [ofShift, box.sum + foundByClosing(db, drawer.id)] } : { sum: ofShift }),
     elsewhere: {
       label: 'Ada di tempat lain',
       note: 'Bila hanya sebagian ada di tempat lain, tambahkan bagian itu ke hitungan.',
     },
+    openingMissing: openingIsMissing(db) ? { canSet: hasPermission(context, 'settings.manage') } : undefined,
+    unheardPhone: hasUnheardPhone(db),
   }
 }
-
-/** What a closing has found stands beside the books until it is published, unless they were put right since. */
-function cashInBox(db: AppDatabase, drawer: CashAccount, locationId: string): number[] {
-  const booked = accountBalance(db, drawer.id) - cashWithCollectors(db, locationId)
-  return [booked, booked + foundByClosing(db, drawer)]
-}
-
-/**
- * What the last count of a closing found too much in the drawer, or too little: it is booked when the report is
- * published. Behind a later report nothing is booked any more.
- */
-const foundByClosing = (db: AppDatabase, drawer: CashAccount): number =>
-  queryOne<{ amount: number }>(
-    db,
-    `SELECT m.value ->> 'amount' - m.value ->> 'sum' AS amount
-     FROM vivov_closings c, json_each(iif(json_valid(c.actual_json), c.actual_json, '{}'), '$.measured') m
-     WHERE c.status <> 'TERBIT' AND c.deleted_at IS NULL AND m.key = ?
-       AND NOT EXISTS (SELECT 1 FROM vivov_closings later WHERE later.location_id = c.location_id AND later.kind = c.kind
-         AND later.period > c.period AND later.status = 'TERBIT' AND later.deleted_at IS NULL)
-     ORDER BY m.value ->> 'at' DESC LIMIT 1`,
-    [drawer.id],
-  )?.amount ?? 0
 
 /** Cash that came into a shift, and what its officer brought along: that stands on no account. */
 export interface TakenInShift {
@@ -80,7 +62,8 @@ export function cashInPocket(shifts: readonly TakenInShift[]): BookedCash {
   const taken = totalOf(shifts.map(shift => shift.taken))
   const brought = shifts.map(shift => shift.brought)
   return {
-    sums: [0, totalOf(brought), ...brought].map(own => taken + own),
+    sum: taken + totalOf(brought),
+    others: [0, ...brought].map(own => taken + own),
     elsewhere: {
       label: 'Masih saya pegang',
       note: 'Yang masih dipegang tetap tercatat di Kas saya, dan disetor lain kali.',

@@ -53,7 +53,7 @@ export function writeShiftClose(
   const recorded = expectedCash(computeShiftSummary(db, shift))
   const { cash, difference } = count ?? { cash: recorded, difference: 0 }
   const now = nowIso()
-  noteWhatTheBooksExplain(context, shift, cash - difference - recorded, now)
+  noteWhatIsNoDifference(context, shift, cash - difference - recorded, now)
   const changes = {
     status: 'CLOSED',
     closed_at: now,
@@ -76,15 +76,15 @@ export function writeShiftClose(
 /** Counted on two phones that are offline, a shift still counts once. */
 const idsOfClose = (shift: Shift) => actIds(`shift-close|${shift.id}`)
 
-/** Moves what the shift should hold to the sum that the books name for the count, so that only the rest is booked. */
-function noteWhatTheBooksExplain(context: ServiceContext, shift: Shift, explained: number, at: string): void {
+/** Moves what the shift should hold to what was counted, so that only the difference is left. */
+function noteWhatIsNoDifference(context: ServiceContext, shift: Shift, explained: number, at: string): void {
   if (explained === 0) return
   insertCashMovement(context, {
     id: idsOfClose(shift)('cash_movements'),
     shift_id: shift.id,
     type: explained > 0 ? 'IN' : 'OUT',
     amount: Math.abs(explained),
-    reason: isCollectorUser(context) ? 'Modal awal penagih' : 'Sudah tercatat di buku kas',
+    reason: isCollectorUser(context) ? 'Modal awal penagih' : 'Di luar shift ini',
     at,
   })
 }

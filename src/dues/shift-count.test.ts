@@ -6,6 +6,8 @@ import { closeOwnShift } from '../cash/shift-close'
 import { insertOpenShift, openShift } from '../cash/shifts'
 import type { ServiceContext } from '../core/service-context'
 import { runVivovSetup } from '../setup/first-setup'
+import { readCount } from '../shared/cash-count'
+import { together, twoPhones } from '../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { issueReadyBills } from './bills/issue-bills'
 import { payMemberInvoices } from './bills/pay-member-invoices'
@@ -17,7 +19,7 @@ import { publishClosing } from './closings/closing-steps'
 import { computeVivovBalances } from './ledger/balances'
 import { generalFundId, listBookCashAccounts } from './ledger/funds'
 
-/** Houses that owe 75.000 each; the owner keeps the box. */
+/** Houses that owe 75.000 each; the owner keeps the box. Before the program the group's money lay at the bank. */
 let group: TestGroup
 let bills: string[]
 let drawer: string
@@ -37,6 +39,7 @@ beforeEach(async () => {
   bills = issueReadyBills(context, generateDueDuesInvoices(context))
   ;[drawer, bank] = listBookCashAccounts(db).map(({ id }) => id)
   fundId = generalFundId(db)!
+  withInTheBox(0)
 })
 
 function take(amount: number, officer: ServiceContext = group.context): string {
@@ -69,8 +72,8 @@ function bookedByCount(counted: number, officer = group.context, count = closeOw
   return cash_diff!
 }
 
-const withInTheBox = (amount: number) =>
-  saveOpeningBalances(group.context, { [drawer]: amount }, { [fundId]: amount })
+const withInTheBox = (amount: number, atBank = 500_000) =>
+  saveOpeningBalances(group.context, { [drawer]: amount, [bank]: atBank }, { [fundId]: amount + atBank })
 
 test.each<[string, number, number, () => unknown]>([
   ['nothing', 150_000, 0, () => {}],
@@ -98,7 +101,7 @@ test.each<[string, number, number, () => unknown]>([
 })
 
 test('the opening balance is not booked again, and money to the bank and back enters no shift', () => {
-  saveOpeningBalances(group.context, { [drawer]: 9_000_000 }, { [fundId]: 9_000_000 })
+  withInTheBox(9_000_000)
   take(255_000)
   transfer(9_000_000, drawer, bank)
   transfer(9_000_000, bank, drawer)
@@ -118,7 +121,7 @@ test('payments that were given back from the box leave nothing to book', () => {
 test.each([75_000, 100_000])(
   'the treasurer took %i and spent 45.000: when the owner cancels the payment, the rest comes out of the box',
   paid => {
-    withInTheBox(500_000)
+    withInTheBox(500_000, 0)
     const treasurer = group.as('CASHIER')
     const payment = take(paid, treasurer)
     take(40_000)
@@ -131,6 +134,51 @@ test.each([75_000, 100_000])(
     expect(computeVivovBalances(group.db).total).toBe(495_000)
   },
 )
+
+test.each([
+  [60_000, 0],
+  [75_000, 0],
+  [80_000, 5000],
+])(
+  "75.000 of a collector's, and %i beside the box's own: her count books %i, and his handover nothing",
+  (...test) => {
+    const [beside, booked] = test
+    const collector = group.as('PETUGAS')
+    take(75_000, collector)
+    take(50_000)
+    expect(closeOwnShift(group.context, 50_000 + beside, '', 'WITH_COLLECTORS').cash_diff).toBe(booked)
+    handOverCash(collector, 75_000)
+    take(10_000)
+    expect(bookedByCount(135_000 + booked)).toBe(0)
+  },
+)
+
+test('what the group held before the program is never booked as a surplus', () => {
+  withInTheBox(0, 0)
+  take(75_000)
+  spend(200_000)
+  const { booked } = loadOwnShift(group.context)!
+  expect(readCount(booked, 2_875_000).notBooked).toContain('isi Rp3.000.000 di "Saldo awal"')
+  expect(bookedByCount(2_875_000)).toBe(0)
+  withInTheBox(3_000_000, 0)
+  take(10_000)
+  expect(bookedByCount(2_885_000)).toBe(0)
+})
+
+test('beside a difference stands that another phone was not heard today', async () => {
+  take(75_000)
+  const { a, b } = await twoPhones(group)
+  const advice = () => readCount(loadOwnShift(a.context)!.booked, 1).advice
+  const takeOnTheOther = (amount: number) => {
+    take(amount, b.context)
+    return together(a, b)
+  }
+  await takeOnTheOther(75_000)
+  moveClock('2025-01-11')
+  expect(advice()).toContain('Sinkronkan HP itu dulu.')
+  await takeOnTheOther(50_000)
+  expect(advice()).not.toContain('HP')
+})
 
 test("a collector's count knows nothing of the box", () => {
   take(50_000)

@@ -9,6 +9,6 @@ test.each([
   ['more than the box holds', 1_700_000, 1_660_000],
   ['that, with the change that the officer brought', 1_680_000, 1_680_000],
 ])('a count of %s goes by one sum of the books', (_, counted, sum) => {
-  const booked = { sums: [100_000, 1_660_000], withCollectors: 1_680_000 }
+  const booked = { sum: 1_660_000, others: [100_000], carried: 20_000 }
   expect(readCount(booked, counted)).toMatchObject({ sum, gap: counted - sum })
 })

@@ -9,16 +9,22 @@ export type DifferenceCause = 'ELSEWHERE' | 'WITH_COLLECTORS' | 'RECORDED' | 'LA
 
 /** What the books know of the cash in one place. */
 export interface BookedCash {
-  /** What should lie there. A count goes by the next larger sum, and more than all of them by the largest. */
-  sums: readonly number[]
-  /** The same with what the collectors carry, which may lie beside it when it is counted. */
-  withCollectors?: number
+  /** What should lie there. */
+  sum: number
+  /** What else a count may come to, and be right. */
+  others?: readonly number[]
+  /** What the collectors carry. Some of it may lie there already, though nobody has noted that. */
+  carried?: number
   /** Where missing cash may be that isn't lost, and a word to whoever has only a part of it there. */
   elsewhere?: { label: string; note: string }
   /** Something was recorded since the count that may explain it. */
   recordedSince?: boolean
   /** What lay there on the last day of the period that is closed, unless that is the same. */
   lastDay?: BookedCash & { day: string }
+  /** Nobody has told what the group held before it used the program, so too much may be just that. */
+  openingMissing?: { canSet: boolean }
+  /** Another phone may hold records that these books lack. */
+  unheardPhone?: boolean
 }
 
 export interface CauseOption {
@@ -34,11 +40,15 @@ export interface CountReading {
   sum: number
   /** What was counted beside that: below 0 where cash is missing. */
   gap: number
+  /** What to do about the gap before it is booked. */
+  advice?: string
   /** What may explain the gap. */
   options: readonly CauseOption[]
   cause?: DifferenceCause
   /** What is to be booked; unknown until whoever counted has chosen one of several causes. */
   difference?: number
+  /** Why what is too much isn't booked. */
+  notBooked?: string
 }
 
 /**
@@ -46,37 +56,79 @@ export interface CountReading {
  * and any other has a cause that is asked for. Services decide by it, and screens show it.
  */
 export function readCount(booked: BookedCash, counted: number, chosen?: DifferenceCause): CountReading {
-  const { sums, withCollectors, elsewhere, recordedSince, lastDay } = booked
-  const larger = sums.filter(sum => sum >= counted)
-  const nearest = larger.length > 0 ? Math.min(...larger) : Math.max(...sums)
-  const sum = counted === withCollectors ? counted : nearest
+  const sum = sumBeside(booked, counted)
   const gap = counted - sum
   if (gap === 0) return { sum, gap, options: [], difference: 0 }
-
-  const options: CauseOption[] = [{ cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]
-  if (lastDay) {
-    const { gap: difference } = readCount(lastDay, counted)
-    options.unshift({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
-  }
-  if (recordedSince) options.unshift({ cause: 'RECORDED', ...putRight, difference: 0 })
-  if (withCollectors !== undefined && withCollectors > sum && gap > 0)
-    options.unshift({
-      cause: 'WITH_COLLECTORS',
-      label: 'Uang penagih ikut dihitung',
-      difference: counted - withCollectors,
-    })
-  if (elsewhere && gap < 0) options.unshift({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
+  const options = listCauses(booked, counted, gap)
   const answer =
     options.length === 1
       ? options[0]
       : (options.find(({ cause }) => cause === chosen) ??
-        options.find(({ cause, difference }) => cause === 'LAST_DAY' && difference === 0))
-  return { sum, gap, options, cause: answer?.cause, difference: answer?.difference }
+        options.find(({ cause }) => cause === 'LAST_DAY' && isRight(booked.lastDay!, counted)))
+  const unbooked = booked.openingMissing ? Math.max(0, answer?.difference ?? 0) : 0
+  return {
+    sum,
+    gap,
+    advice: adviceFor(booked),
+    options,
+    cause: answer?.cause,
+    difference: answer && answer.difference - unbooked,
+    notBooked: unbooked > 0 ? whyNotBooked(booked, unbooked) : undefined,
+  }
 }
+
+const sumsOf = ({ sum, others = [] }: BookedCash): number[] => [sum, ...others]
+
+const isRight = (booked: BookedCash, counted: number): boolean =>
+  sumsOf(booked).some(sum => counted === sum || counted === sum + (booked.carried ?? 0))
+
+/** A count goes by the next larger sum, and more than all of them by the largest. */
+function sumBeside(booked: BookedCash, counted: number): number {
+  if (isRight(booked, counted)) return counted
+  const larger = sumsOf(booked).filter(sum => sum > counted)
+  if (larger.length > 0) return Math.min(...larger)
+  // What the group held before is whatever lies there beside the books.
+  return booked.openingMissing ? booked.sum : Math.max(...sumsOf(booked))
+}
+
+function listCauses(booked: BookedCash, counted: number, gap: number): CauseOption[] {
+  const { carried = 0, elsewhere, recordedSince, lastDay } = booked
+  const causes: CauseOption[] = []
+  if (elsewhere && gap < 0) causes.push({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
+  if (carried > 0 && counted > booked.sum)
+    causes.push({
+      cause: 'WITH_COLLECTORS',
+      label: 'Uang penagih ikut dihitung',
+      difference: beyondCollectors(booked, counted),
+    })
+  if (recordedSince) causes.push({ cause: 'RECORDED', ...putRight, difference: 0 })
+  if (lastDay) {
+    const then = counted - sumBeside(lastDay, counted)
+    const difference = then > 0 ? beyondCollectors(lastDay, counted) : then
+    causes.push({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
+  }
+  return [...causes, { cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]
+}
+
+/** What is less than all of the collectors' cash may still be with them: the count after they handed it over finds it. */
+const beyondCollectors = (booked: BookedCash, counted: number): number =>
+  Math.max(0, counted - Math.max(...sumsOf(booked)) - (booked.carried ?? 0))
 
 const putRight = {
   label: 'Sudah dibetulkan di buku kas',
   note: 'Bila baru sebagian yang dibetulkan, hitung lagi uangnya dan tulis hasilnya.',
+}
+
+/** What is recorded after it was booked as a difference counts twice. */
+const adviceFor = ({ unheardPhone }: BookedCash): string =>
+  [
+    'Ada yang belum dicatat? Catat dulu, lalu hitung lagi.',
+    ...(unheardPhone ? ['Dicatat di HP lain? Sinkronkan HP itu dulu.'] : []),
+  ].join(' ')
+
+function whyNotBooked({ openingMissing }: BookedCash, tooMuch: number): string {
+  const fill = openingMissing?.canSet ? 'isi' : 'minta pemilik atau admin mengisi'
+  return `Tidak dibukukan. Kalau uang ini sudah ada sebelum memakai aplikasi, ${fill} ${formatRupiah(tooMuch)} di "Saldo awal" di tab Kas.`
 }
 
 /** For services, which save no count without its cause. `place` is what was counted. */

@@ -11,13 +11,12 @@ import type { Shift } from '../shifts'
 import { CauseOfDifference } from './difference-cause'
 
 interface CloseShiftDialogProps {
-  expectedCash: number
   booked: BookedCash
   close: Close<Shift>
 }
 
 /** A shift ends with its cash counted; what is missing or too much shows while the person types. */
-export function CloseShiftDialog({ expectedCash, booked, close }: CloseShiftDialogProps) {
+export function CloseShiftDialog({ booked, close }: CloseShiftDialogProps) {
   const [counted, setCounted] = useState<number | null>(null)
   const [cause, setCause] = useState<DifferenceCause>()
   const [note, setNote] = useState('')
@@ -38,7 +37,7 @@ export function CloseShiftDialog({ expectedCash, booked, close }: CloseShiftDial
       onCancel={close}
       busy={closeShift.busy}
     >
-      <Text strong>Uang di laci seharusnya: {formatRupiah(reading?.sum ?? expectedCash)}</Text>
+      <Text strong>Uang di laci seharusnya: {formatRupiah(reading?.sum ?? booked.sum)}</Text>
       <CountedAmountField
         label="Uang dihitung"
         value={counted}

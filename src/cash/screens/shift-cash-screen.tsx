@@ -23,9 +23,7 @@ export function ShiftCashScreen() {
 
   if (current) {
     const countAndClose = async () => {
-      const closed = await push<Shift>(close => (
-        <CloseShiftDialog expectedCash={current.expectedCash} booked={current.booked} close={close} />
-      ))
+      const closed = await push<Shift>(close => <CloseShiftDialog booked={current.booked} close={close} />)
       // A collector's shift stays open with what he keeps.
       if (closed?.status === 'CLOSED') printRecap(closed.id)
     }

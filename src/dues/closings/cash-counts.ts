@@ -1,5 +1,5 @@
 import { accountBalance, findLocationDrawer } from '../../cash/accounts'
-import { cashWithCollectors, othersWithCash } from '../../cash/cash-box'
+import { cashInBox, hasUnheardPhone, othersWithCash } from '../../cash/cash-box'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
@@ -65,20 +65,19 @@ function readBooks(
   }
   const end = startOfDay(db, addDaysToKey(to, 1))
   const day = formatDayMonthShort(to, false)
+  const unheardPhone = hasUnheardPhone(db)
 
-  /** The collectors' cash may lie beside the box. */
   const cashOf = (id: string, balance: number, before?: string): BookedCash =>
-    id === drawer
-      ? { sums: [balance - cashWithCollectors(db, locationId, before)], withCollectors: balance }
-      : { sums: [balance] }
+    id === drawer ? cashInBox(db, locationId, balance, before) : { sum: balance }
   return (id, { at, cause } = {}) => {
     const cash = cashOf(id, accountBalance(db, id, at), at)
     const lastDay = cashOf(id, balanceAtEnd(closing, id), end)
     return {
       ...cash,
+      unheardPhone,
       // Whoever holds it may look at the count too.
       elsewhere: id === drawer && (others.length > 0 || cause === 'ELSEWHERE') ? elsewhere : undefined,
-      lastDay: cash.sums[0] === lastDay.sums[0] ? undefined : { ...lastDay, day },
+      lastDay: cash.sum === lastDay.sum ? undefined : { ...lastDay, day },
     }
   }
 }

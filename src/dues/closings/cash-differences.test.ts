@@ -107,9 +107,10 @@ test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
     695_000,
     ['Uang penagih ikut dihitung'],
     'WITH_COLLECTORS',
-    -5000,
+    0,
     () => collect(50_000),
   ],
+  ['80.000 that the owner took', 740_000, [THEN], 'REAL', 10_000, () => ownerTakes(80_000)],
   ['200.000 that the owner took as change', 450_000, [HELD], 'ELSEWHERE', 0, () => openShift(g.context, 2)],
   [
     'the owner brought the first of two takings, and carries the second',
@@ -155,6 +156,7 @@ test.each<[string, number, number, number, () => unknown]>([
   ['30.000 of April arrived from another phone', 680_000, 30_000, 0, () => [lateIncome(), g.earn(40_000)]],
   ['the same of 1 May', 680_000, 30_000, 0, () => [lateIncome('2024-05-01'), g.earn(40_000)]],
   ['a forgotten expense was entered', 630_000, -20_000, 0, () => g.spend(20_000)],
+  ['more was spent than is missing', 645_000, -5000, -5000, () => g.spend(20_000)],
 ])('a saved count keeps its difference until the books explain it: then %s', (...test) => {
   const [, counted, found, left, since] = test
   save(counted)

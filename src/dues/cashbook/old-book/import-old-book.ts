@@ -68,10 +68,6 @@ export function oldBookHindrance(context: ServiceContext): string | undefined {
   return `Saldo awal sudah diisi. Buku kas lama membawa saldonya sendiri, jadi uangnya akan terhitung dua kali. ${clear}, lalu impor.`
 }
 
-/** Nobody has entered what the group held before the program, and it still can be: until the first report is out. */
-export const openingIsMissing = (db: AppDatabase): boolean =>
-  !oldBookImportBlock(db) && openingByAccount(db).size === 0
-
 /** Once, and all of it or nothing; answers how many dated rows it wrote. */
 export function importOldCashBook(
   context: ServiceContext,

@@ -100,18 +100,20 @@ interface ReadingProps {
 /** What the books say to a count. */
 function Reading({ name, reading, onChange }: ReadingProps) {
   const { sum, gap, options, difference = 0, at } = reading
+  const hasChoice = options.length > 1
+  const result = difference !== 0 && (
+    <Text tone="error" strong>
+      Selisih {name}: {differenceWords(difference)}
+    </Text>
+  )
   return (
     <>
       <Note>
         {name} menurut buku kas {at ? formatShortIndonesianDate(at) : 'hari ini'}: {formatRupiah(sum)}
       </Note>
-      {options.length > 1 && <Text strong>Hitungan ini {differenceWords(gap)} dari buku kas</Text>}
+      {hasChoice ? <Text strong>Hitungan ini {differenceWords(gap)} dari buku kas</Text> : result}
       <CauseOfDifference reading={reading} onChange={onChange} />
-      {difference !== 0 && (
-        <Text tone="error" strong>
-          Selisih {name}: {differenceWords(difference)}
-        </Text>
-      )}
+      {hasChoice && result}
     </>
   )
 }

@@ -43,7 +43,7 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
       bottom={
         <MainAction
           icon={<OutboxIcon />}
-          disabled={!cash || Math.max(...cash.booked.sums) <= 0}
+          disabled={!cash || cash.booked.sum <= 0}
           onClick={() => push<void>(close => <HandoverDialog cash={cash!} close={close} />)}
           testId="my-cash-handover"
         >
