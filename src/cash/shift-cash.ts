@@ -1,7 +1,7 @@
 import { insertAuditLog } from '../core/audit-log'
 import { editionConfig } from '../core/config'
 import { inTransaction } from '../core/database'
-import { stableIdFromKey } from '../core/ids'
+import { newId, stableIdFromKey } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
@@ -13,6 +13,7 @@ import {
   insertAccountTransaction,
   resolvePaymentCashAccountId,
 } from './accounts'
+import { cashOfShift } from './own-shift'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import {
   findOpenStaffShift,
@@ -43,10 +44,14 @@ export function recordCashMovement(
   if (type === 'OUT') refuseWhatTheChairApproves(amount)
   return inTransaction(db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
-    if (type === 'OUT' && amount > expectedCash(computeShiftSummary(db, shift)))
+    const held = expectedCash(computeShiftSummary(db, shift))
+    if (type === 'OUT' && amount > Math.max(held, cashOfShift(context, shift).sum))
       throw newInvalidError('Nominal kas keluar melebihi saldo kas di laci')
     const at = nowIso()
-    const id = insertCashMovement(context, { shift_id: shift.id, type, amount, reason: note, at })
+    const id = newId()
+    takingBackFromShift(context, shift, { recordId: id, reason: note, at }, () =>
+      insertCashMovement(context, { id, shift_id: shift.id, type, amount, reason: note, at }),
+    )
     const action = type === 'IN' ? 'CASH_IN' : 'CASH_OUT'
     insertAccountTransaction(db, {
       account_id: resolvePaymentCashAccountId(db, 'CASH'),

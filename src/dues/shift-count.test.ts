@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { loadOwnShift } from '../cash/own-shift'
+import { recordCashMovement } from '../cash/shift-cash'
 import { closeOwnShift } from '../cash/shift-close'
 import { insertOpenShift, openShift } from '../cash/shifts'
 import type { ServiceContext } from '../core/service-context'
@@ -163,6 +164,17 @@ test('what the group held before the program is never booked as a surplus', () =
   withInTheBox(3_000_000, 0)
   take(10_000)
   expect(bookedByCount(2_885_000)).toBe(0)
+})
+
+test('what earlier days left in the box can be taken out of it', () => {
+  take(50_000)
+  closeOwnShift(group.context, 50_000)
+  openShift(group.context, 0)
+  const takeOut = (amount: number) =>
+    recordCashMovement(group.context, { type: 'OUT', amount, reason: 'satpam' })
+  expect(() => takeOut(50_001)).toThrow('melebihi saldo kas di laci')
+  takeOut(30_000)
+  expect(bookedByCount(20_000)).toBe(0)
 })
 
 test('beside a difference stands that another phone was not heard today', async () => {

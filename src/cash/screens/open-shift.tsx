@@ -7,6 +7,7 @@ import { PageFrame } from '../../page/frame/frame'
 import { RowBlock, RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
 import { push } from '../../page/stack/stack'
+import type { BookedCash } from '../../shared/cash-count'
 import { formatShortDateTime } from '../../shared/dates'
 import { labelOf } from '../../shared/labels/label-of'
 import { paymentMethods } from '../../shared/labels/payments'
@@ -19,12 +20,14 @@ interface OpenShiftProps {
   shift: Shift
   summary: ShiftSummary
   expectedCash: number
+  booked: BookedCash
   canTakeOut: boolean
   onClose: () => void
 }
 
 /** The shift that runs: its figures, and what an officer does with the drawer's cash. */
-export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }: OpenShiftProps) {
+export function OpenShift({ shift, summary, expectedCash, booked, canTakeOut, onClose }: OpenShiftProps) {
+  const outside = booked.sum - expectedCash
   const move = (type: 'IN' | 'OUT') => push<void>(close => <CashMovementDialog type={type} close={close} />)
   return (
     <PageFrame
@@ -55,9 +58,10 @@ export function OpenShift({ shift, summary, expectedCash, canTakeOut, onClose }:
         </RowBlock>
         <RowBlock>
           <DrawerLines summary={summary} />
+          {outside !== 0 && <LabelValueRow label="Di luar shift ini" value={formatRupiah(outside)} />}
           <LabelValueRow
             label="Uang di laci seharusnya"
-            value={formatRupiah(expectedCash)}
+            value={formatRupiah(booked.sum)}
             emphasis
             testId="shift-expected"
           />
