@@ -25,13 +25,16 @@ export function loadOwnShift(context: ServiceContext) {
 /** An officer counts all that lies in the box, or just the cash of the shift. */
 export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
   const { db } = context
-  if (isCollectorUser(context)) return cashInPocket([takenInShift(db, shift)])
-  const ofShift = expectedCash(computeShiftSummary(db, shift))
+  const ofShift = takenInShift(db, shift)
   const drawer = findLocationDrawer(db, shift.location_id)
-  const box = drawer && cashInBox(db, shift.location_id, accountBalance(db, drawer.id))
+  if (isCollectorUser(context) || !drawer) return cashInPocket([ofShift])
+  const box = cashInBox(db, shift.location_id, accountBalance(db, drawer.id))
+  // Whoever pays more than the shift holds pays out of the box, and may take some of the shift's for it.
+  const alone = Math.min(ofShift.taken, box.sum) + ofShift.brought
   return {
+    ...box,
     // What a closing has found stands beside the books until it is published, unless they were put right since.
-    ...(box ? { ...box, others: [ofShift, box.sum + foundByClosing(db, drawer.id)] } : { sum: ofShift }),
+    others: [alone, box.sum + foundByClosing(db, drawer.id)],
     elsewhere: {
       label: 'Ada di tempat lain',
       note: 'Bila hanya sebagian ada di tempat lain, tambahkan bagian itu ke hitungan.',

@@ -5,6 +5,7 @@ import { newId, stableIdFromKey } from '../core/ids'
 import { requirePermission, type ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { refuseCollectorOutflow } from '../group/rights'
+import { largestSum } from '../shared/cash-count'
 import { newInvalidError } from '../shared/errors'
 import { formatRupiah } from '../shared/money'
 import {
@@ -44,8 +45,7 @@ export function recordCashMovement(
   if (type === 'OUT') refuseWhatTheChairApproves(amount)
   return inTransaction(db, () => {
     const shift = requireOpenShift(context, 'NO_OPEN_SHIFT', 'Buka shift terlebih dahulu')
-    const held = expectedCash(computeShiftSummary(db, shift))
-    if (type === 'OUT' && amount > Math.max(held, cashOfShift(context, shift).sum))
+    if (type === 'OUT' && amount > largestSum(cashOfShift(context, shift)))
       throw newInvalidError('Nominal kas keluar melebihi saldo kas di laci')
     const at = nowIso()
     const id = newId()

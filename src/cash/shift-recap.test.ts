@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { insertRow } from '../core/database'
+import { insertRow, updateRows } from '../core/database'
 import { aGroup, moveClock } from '../testing/group'
 import { recordCashMovement } from './shift-cash'
 import { closeOwnShift } from './shift-close'
@@ -23,6 +23,8 @@ test('the report of a shift can be read on paper, with what was missing and what
     amount: 30_000,
     verification_status: 'PENDING',
   })
+  // The sale's rows alone put nothing on the drawer's account.
+  updateRows(db, 'cash_accounts', { opening_balance: 45_000 }, "type = 'CASH_DRAWER'", [])
   recordCashMovement(context, { type: 'OUT', amount: 20_000, reason: 'listrik pos ronda bulan Maret' })
 
   const running = shiftRecapPaper(context, id).text

@@ -49,6 +49,8 @@ function sell(total: number, payments: Record<string, number>, status = 'COMPLET
 test('a shift opened by hand is counted, and what is missing leaves the drawer', () => {
   const { number } = openShift(owner, 100_000, '  ')
   sell(45_000, { CASH: 50_000 })
+  // The sale's rows alone put nothing on the drawer's account.
+  updateRows(group.db, 'cash_accounts', { opening_balance: 45_000 }, "type = 'CASH_DRAWER'", [])
   const takeOut = (amount: number) => recordCashMovement(owner, { type: 'OUT', amount, reason: ' satpam ' })
   takeOut(20_000)
   expect(() => takeOut(125_001)).toThrow('Nominal kas keluar melebihi saldo kas di laci')

@@ -79,6 +79,7 @@ const withInTheBox = (amount: number, atBank = 500_000) =>
 test.each<[string, number, number, () => unknown]>([
   ['nothing', 150_000, 0, () => {}],
   ['an expense of 120.000', 30_000, 0, () => spend(120_000)],
+  ['an expense of 120.000', 35_000, 5000, () => spend(120_000)],
   ['that expense, and 80.000 taken in', 100_000, -10_000, () => [spend(120_000), take(80_000)]],
   [
     'that expense, cancelled',

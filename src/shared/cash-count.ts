@@ -79,6 +79,9 @@ export function readCount(booked: BookedCash, counted: number, chosen?: Differen
 
 const sumsOf = ({ sum, others = [] }: BookedCash): number[] => [sum, ...others]
 
+/** What a place holds at most, by the books. */
+export const largestSum = (booked: BookedCash): number => Math.max(...sumsOf(booked))
+
 const isRight = (booked: BookedCash, counted: number): boolean =>
   sumsOf(booked).some(sum => counted === sum || counted === sum + (booked.carried ?? 0))
 
@@ -88,7 +91,7 @@ function sumBeside(booked: BookedCash, counted: number): number {
   const larger = sumsOf(booked).filter(sum => sum > counted)
   if (larger.length > 0) return Math.min(...larger)
   // What the group held before is whatever lies there beside the books.
-  return booked.openingMissing ? booked.sum : Math.max(...sumsOf(booked))
+  return booked.openingMissing ? booked.sum : largestSum(booked)
 }
 
 function listCauses(booked: BookedCash, counted: number, gap: number): CauseOption[] {
@@ -112,7 +115,7 @@ function listCauses(booked: BookedCash, counted: number, gap: number): CauseOpti
 
 /** What is less than all of the collectors' cash may still be with them: the count after they handed it over finds it. */
 const beyondCollectors = (booked: BookedCash, counted: number): number =>
-  Math.max(0, counted - Math.max(...sumsOf(booked)) - (booked.carried ?? 0))
+  Math.max(0, counted - largestSum(booked) - (booked.carried ?? 0))
 
 const putRight = {
   label: 'Sudah dibetulkan di buku kas',

@@ -5,7 +5,13 @@ import { CountedAmountField } from '../../page/fields/amount-field'
 import { TextField } from '../../page/fields/text-field'
 import { Text } from '../../page/layout/text'
 import type { Close } from '../../page/stack/stack'
-import { type BookedCash, type DifferenceCause, differenceWords, readCount } from '../../shared/cash-count'
+import {
+  type BookedCash,
+  type DifferenceCause,
+  differenceWords,
+  largestSum,
+  readCount,
+} from '../../shared/cash-count'
 import { formatRupiah } from '../../shared/money'
 import type { Shift } from '../shifts'
 import { CauseOfDifference } from './difference-cause'
@@ -37,7 +43,7 @@ export function CloseShiftDialog({ booked, close }: CloseShiftDialogProps) {
       onCancel={close}
       busy={closeShift.busy}
     >
-      <Text strong>Uang di laci seharusnya: {formatRupiah(reading?.sum ?? booked.sum)}</Text>
+      <Text strong>Uang di laci seharusnya: {formatRupiah(reading?.sum ?? largestSum(booked))}</Text>
       <CountedAmountField
         label="Uang dihitung"
         value={counted}

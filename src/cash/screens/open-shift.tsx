@@ -7,7 +7,7 @@ import { PageFrame } from '../../page/frame/frame'
 import { RowBlock, RowGroup } from '../../page/rows/row-group'
 import { LabelValueRow } from '../../page/rows/value-rows'
 import { push } from '../../page/stack/stack'
-import type { BookedCash } from '../../shared/cash-count'
+import { type BookedCash, largestSum } from '../../shared/cash-count'
 import { formatShortDateTime } from '../../shared/dates'
 import { labelOf } from '../../shared/labels/label-of'
 import { paymentMethods } from '../../shared/labels/payments'
@@ -27,7 +27,8 @@ interface OpenShiftProps {
 
 /** The shift that runs: its figures, and what an officer does with the drawer's cash. */
 export function OpenShift({ shift, summary, expectedCash, booked, canTakeOut, onClose }: OpenShiftProps) {
-  const outside = booked.sum - expectedCash
+  const inBox = largestSum(booked)
+  const outside = inBox - expectedCash
   const move = (type: 'IN' | 'OUT') => push<void>(close => <CashMovementDialog type={type} close={close} />)
   return (
     <PageFrame
@@ -61,7 +62,7 @@ export function OpenShift({ shift, summary, expectedCash, booked, canTakeOut, on
           {outside !== 0 && <LabelValueRow label="Di luar shift ini" value={formatRupiah(outside)} />}
           <LabelValueRow
             label="Uang di laci seharusnya"
-            value={formatRupiah(booked.sum)}
+            value={formatRupiah(inBox)}
             emphasis
             testId="shift-expected"
           />

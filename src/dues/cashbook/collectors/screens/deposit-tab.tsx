@@ -7,6 +7,7 @@ import { Text } from '../../../../page/layout/text'
 import { FigureCard } from '../../../../page/rows/figure-card'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { push } from '../../../../page/stack/stack'
+import { largestSum } from '../../../../shared/cash-count'
 import { formatShortDateTime } from '../../../../shared/dates'
 import { formatRupiah } from '../../../../shared/money'
 import type { CollectorCash } from '../collector-cash'
@@ -43,7 +44,7 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
       bottom={
         <MainAction
           icon={<OutboxIcon />}
-          disabled={!cash || cash.booked.sum <= 0}
+          disabled={!cash || largestSum(cash.booked) <= 0}
           onClick={() => push<void>(close => <HandoverDialog cash={cash!} close={close} />)}
           testId="my-cash-handover"
         >
