@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import {
+  choosePayer,
   createGroup,
   issueBills,
   openSettings,
@@ -165,4 +166,39 @@ test('a tab that opens again never shows the money of before', async ({ page }) 
   })
   await page.getByTestId('nav-cash').click()
   await expect(page).toHaveTitle(/^Saldo kasRp85.000/)
+})
+
+test('back during a payment that can still be undone asks first; pressed as a form closes, it leaves the program open', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await choosePayer(page, 'A1')
+  await page.getByTestId('pay-save').click()
+  await page.goBack()
+  await expect(page.getByText('Buang isian ini?')).toBeVisible()
+  await expect(page.getByTestId('pay-undo')).toBeHidden()
+  await page.getByRole('button', { name: 'Lanjut isi' }).click()
+  await savePayment(page)
+  await page.getByTestId('pay-close').click()
+
+  await slowDown(page)
+  await page.getByTestId('home-expense').click()
+  await page.getByTestId('expense-amount').fill('20000')
+  await page.getByTestId('expense-category-LAIN').click()
+  await page.getByTestId('expense-otherPurpose').fill('Sapu')
+  const form = page.getByTestId('expense-form')
+  await form.getByRole('button', { name: 'Kas umum' }).click()
+  await form.getByRole('button', { name: 'Tunai Bendahara' }).click()
+  const pressing = form.evaluate(async element => {
+    while (element.isConnected) await new Promise(resolve => setTimeout(resolve))
+    history.back()
+  })
+  await page.getByTestId('expense-save').click()
+  await pressing
+  await expect(page.getByTestId('home-expense')).toBeVisible()
+  await page.waitForTimeout(1000) // until the program has taken its own steps back
+  await page.getByTestId('home-expense').click()
+  await expect(form).toBeVisible()
 })

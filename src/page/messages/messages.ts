@@ -1,5 +1,6 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { AppError, errorMessageText } from '../../shared/errors'
+import { useUnsaved } from '../stack/layer-place'
 import { createMessageQueue, type Message, type MessageEnd } from './message-queue'
 
 const queue = createMessageQueue()
@@ -53,6 +54,7 @@ export function reportOf(error: unknown) {
  */
 export function useUndoBar() {
   const shown = useRef<Message>(undefined)
+  const noteHeldBack = useUnsaved<boolean>()
   useEffect(() => {
     const end = (how: MessageEnd) => shown.current && queue.end(shown.current, how)
     // Behind another program nobody can undo any more, and the phone may end this one before it has written.
@@ -63,11 +65,15 @@ export function useUndoBar() {
       end('withdrawn')
     }
   }, [])
-  return (text: string, testId?: string) =>
-    new Promise<MessageEnd>(onEnd => {
+  return async (text: string, testId?: string) => {
+    noteHeldBack(false, true) // the back button asks first, though perhaps nothing was typed
+    const end = await new Promise<MessageEnd>(onEnd => {
       shown.current = { text, kind: 'undo', seconds: 10, testId, onEnd }
       queue.show(shown.current)
     })
+    if (end === 'undone') noteHeldBack(false, false)
+    return end
+  }
 }
 
 /** Something waits that can still be undone, and is saved then. */

@@ -6,41 +6,59 @@ export interface BrowserHistory {
   leave(steps: number): void
 }
 
+/** So long after something has closed by itself, a press that would leave the program was still meant for that. */
+const REACTION_MS = 400
+
+export interface Steps {
+  count(): number
+  takeBack(): void
+  /** What has closed is still on screen. */
+  areClosing(): boolean
+}
+
 /**
  * Keeps an entry in the browser's history for each step that there is to take back, so that the back button takes them
  * one by one and leaves the program only after the last.
  */
-export function createBackSteps(history: BrowserHistory, stepsThereAre: () => number, stepBack: () => void) {
+export function createBackSteps(history: BrowserHistory, steps: Steps) {
+  let place = history.count()
   let leaving = false
+  let leavingSoon: ReturnType<typeof setTimeout> | undefined
   let cameBack = false // and hasn't tapped or typed anything since
+  const surplus = () => history.count() - steps.count()
 
   function follow() {
     if (leaving) return
-    const surplus = history.count() - stepsThereAre()
     // Browsers skip the entries of a page that adds some without a tap: the back button would leave the program.
-    if (!cameBack) for (let missing = -surplus; missing > 0; missing--) history.add()
-    if (surplus > 0) {
-      leaving = true
-      history.leave(surplus)
-    }
+    if (!cameBack) for (let missing = -surplus(); missing > 0; missing--) history.add()
+    place = history.count()
+    // A step of our own would add up with a press that comes just then. What opens next may take over the entry, too.
+    clearTimeout(leavingSoon)
+    leavingSoon = setTimeout(leaveSurplus, REACTION_MS)
   }
 
-  const followLater = () => void setTimeout(follow)
+  function leaveSurplus() {
+    if (surplus() <= 0 || steps.areClosing()) return
+    leaving = true
+    history.leave(surplus())
+  }
 
   return {
     follow,
-    followLater,
+    /** The page is about to load anew: a step of our own would end that. */
+    stay: () => clearTimeout(leavingSoon),
     moved() {
-      const byUser = !leaving
+      const isPress = !leaving && history.count() < place
+      cameBack ||= !leaving
       leaving = false
-      cameBack ||= byUser
-      if (byUser && history.count() < stepsThereAre()) stepBack() // one step, however far it went
+      const wasForClosed = steps.areClosing() && surplus() >= 0
+      if (isPress && !wasForClosed) steps.takeBack() // one step, however far it went
       follow()
     },
     /** The person has tapped or typed, so that entries may be added again. */
     used() {
       cameBack = false
-      followLater()
+      setTimeout(follow) // what the tap closes needs none
     },
   }
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createLayers } from './layers'
 
 /** A browser's history, which moves a moment after it was asked to. */
-function aBrowser() {
+function aBrowser({ drawsIn = 5 } = {}) {
   let place = 0
   const layers = createLayers({
     count: () => place,
@@ -13,7 +13,8 @@ function aBrowser() {
     place += steps
     layers.historyMoved()
   }
-  const settle = () => vi.advanceTimersByTimeAsync(50)
+  layers.watch(() => void setTimeout(layers.wereDrawn, drawsIn))
+  const settle = (ms = 500) => vi.advanceTimersByTimeAsync(ms)
   const press = async (steps: number) => {
     move(steps)
     await settle()
@@ -67,6 +68,25 @@ test('a page that closes with its result gives the back button its place back', 
   expect(showsAll()).toEqual(['list detail', 2])
   await press(-1)
   expect(showsAll()).toEqual(['list', 1])
+})
+
+test.each([
+  ['is still on screen', { drawsIn: 2000, after: 1500 }, ['board', 'member'], ['board member', 2]],
+  ['is gone', { drawsIn: 5, after: 100 }, ['board', 'member'], ['board', 1]],
+  ['is gone, and nothing is left but to leave the program', { drawsIn: 5, after: 300 }, [], ['', 0]],
+])('back is pressed as a form that closed by itself %s', async (_, { drawsIn, after }, below, shown) => {
+  const { layers, settle, press, showsAll } = aBrowser({ drawsIn })
+  for (const name of below) void layers.push(() => name)
+  let save = () => {}
+  void layers.push(close => {
+    save = close
+    return 'form'
+  })
+  await settle(2000)
+  save()
+  await settle(after)
+  await press(-1)
+  expect(showsAll()).toEqual(shown)
 })
 
 test('replacing keeps what is below; closing all ends every page', async () => {

@@ -37,15 +37,19 @@ export function createLayers(history: BrowserHistory) {
   // What isn't saved has an entry of its own, which the question takes over: pressed once more, the back button closes
   // the question and not the program.
   const depth = () => open.length + open.filter(hasUnsaved).length + (firstStep ? 1 : 0)
-  const backSteps = createBackSteps(history, depth, stepBack)
+  let isClosing = false
+  const backSteps = createBackSteps(history, {
+    count: depth,
+    takeBack: stepBack,
+    areClosing: () => isClosing,
+  })
   const watchers = new Set<(opening: boolean) => void>()
 
   function show(next: readonly Layer[], opening: boolean) {
     open = next
+    isClosing ||= !opening
     for (const watcher of watchers) watcher(opening)
-    // After closing later, so that a page opened right after a dialog closed takes over its entry.
-    if (opening) backSteps.follow()
-    else backSteps.followLater()
+    backSteps.follow()
   }
 
   function stepBack() {
@@ -82,7 +86,7 @@ export function createLayers(history: BrowserHistory) {
     if (field) layer.unsaved.delete(field)
     else layer.unsaved.clear()
     if (asked?.layer === layer && !hasUnsaved(layer)) closeAbove(layer) // the question has no point any more
-    backSteps.followLater()
+    backSteps.follow()
   }
 
   function beginSaving(layer?: Layer) {
@@ -132,6 +136,12 @@ export function createLayers(history: BrowserHistory) {
     closeAll() {
       saves.clear() // a worker that was ended tells of none that it is over
       closeFrom(0)
+      isClosing = false // nobody draws it any more
+    },
+    /** The screen shows what is open, and nothing else. */
+    wereDrawn() {
+      isClosing = false
+      backSteps.follow()
     },
     /** A step within the first page, which the back button takes when all above it is closed. Gives what drops it. */
     addFirstStep(step: () => void) {
@@ -139,10 +149,11 @@ export function createLayers(history: BrowserHistory) {
       backSteps.follow()
       return () => {
         firstStep = undefined
-        backSteps.followLater()
+        backSteps.follow()
       }
     },
     historyMoved: backSteps.moved,
+    stay: backSteps.stay,
     used: backSteps.used,
     noteChange,
     /** What a layer, or one field of it, held is saved or gone. */

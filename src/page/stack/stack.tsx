@@ -98,6 +98,7 @@ export function PageStack({ children }: { children: ReactNode }) {
     clearTimeout(opening.current)
     opening.current = undefined
     isChanging.current = false
+    setTimeout(layers.wereDrawn) // after the presses that came while it was drawn
     setTakesLong(false)
     skipWhatIsHidden(frames.current!.children)
     focusTopmost(frames.current!.lastElementChild!, focusPlaces.current)
@@ -135,6 +136,7 @@ export function PageStack({ children }: { children: ReactNode }) {
 
 /** Here the browser asks, in its own words. */
 function askBeforeUnload(event: BeforeUnloadEvent) {
+  layers.stay()
   if (!layers.hasUnsaved() && !isHoldingBack()) return
   event.preventDefault()
   event.returnValue = true // for browsers before 2023
