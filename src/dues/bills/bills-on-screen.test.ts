@@ -273,6 +273,8 @@ test('a bill by WhatsApp, for a month and for a campaign', () => {
       'Terima kasih. Sari, Bendahara RT 05 Griya Melati',
     ].join('\n'),
   )
+  moveClock('2024-03-11') // the day by which to pay is over
+  expect(billWaText(group.context, march)).toContain('mohon dibayar sebelum 31 Maret 2024.')
   const stamps = { created_at: 'now', updated_at: 'now' }
   const campaign = { id: 'c', code: 'hutri', name: 'Vivov HUT RI', purpose: 'Untuk lomba', ...stamps }
   insertRow(group.db, 'vivov_campaigns', campaign)

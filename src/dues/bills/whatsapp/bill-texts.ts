@@ -2,9 +2,11 @@ import { type BillInvoice, listInvoiceLines, requireBillPayment, unpaidRest } fr
 import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { payingLinkById, publicReportLink } from '../../../group/resident-links'
+import { todayKeyInZone } from '../../../group/settings'
 import { isMonthPeriodCode, parseBillPeriod } from '../../../shared/bill-periods'
 import { formatDateLong } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
+import { periodDateRange } from '../../../shared/periods'
 import { lowerFirst } from '../../../shared/text'
 import { findCampaign } from '../../ledger/period-labels'
 import { addressedName } from '../../members/members'
@@ -57,11 +59,17 @@ function billWaValues(
     masa: `${isMonthPeriodCode(invoice.period) ? 'bulan' : 'untuk'} ${periodLabel}`,
     rincian: billLinesText(db, invoice),
     total: formatRupiah(rest >= 1 ? rest : invoice.subtotal_idr),
-    jatuh_tempo: formatDateLong(invoice.due_on),
+    jatuh_tempo: formatDateLong(dayToPayBy(db, invoice)),
     // The page shows whoever lives there now: its address is not for who left.
     tautan: former ? undefined : payingLinkById(db, memberId),
     kas_tautan: publicReportLink(db),
   }
+}
+
+/** Many bills and all reminders go out after the due day: nobody can pay by a day that is over. */
+function dayToPayBy(db: AppDatabase, { due_on }: BillInvoice): string {
+  const today = todayKeyInZone(db)
+  return due_on < today ? periodDateRange(today.slice(0, 7)).last : due_on
 }
 
 /** With what was paid already, so that the lines add up to the total below them. */
