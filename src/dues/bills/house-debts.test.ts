@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
+import { queryAll } from '../../core/database'
+import { mergeCustomerGroup } from '../../customers/merge-group'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock } from '../../testing/group'
 import { loadCollectRound } from '../cashbook/collectors/houses-to-collect'
@@ -52,4 +54,18 @@ test('a house is asked for one sum everywhere, and what who lived there before s
 
   payMemberInvoices(context, { invoiceIds: [april], amount: 50_000, method: 'CASH', key: 'k' })
   expect(asked()).toEqual({ sums: [0], apart })
+})
+
+test('the owner of two houses, whose contacts are merged, is asked for both', async () => {
+  const { db, context } = await aGroup()
+  const fees = { keamanan: 50_000 }
+  for (const code of ['A-1', 'A-2'])
+    aBilledHouse(context, { code, scheduleId: code, startOn: '2025-01-10', fees })
+  mergeCustomerGroup(db, queryAll(db, "SELECT * FROM customers WHERE id LIKE 'payer-%' ORDER BY id"))
+  moveClock('2025-01-10')
+  for (const code of ['A-1', 'A-2']) issueReadyBills(context, runBillSchedule(context, code, '2025-01-10'))
+  expect(listOwingPayers(context)).toMatchObject([
+    { memberId: 'member-A-1', rest: 50_000, apart: [] },
+    { memberId: 'member-A-2', rest: 50_000, apart: [] },
+  ])
 })
