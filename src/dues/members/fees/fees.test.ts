@@ -6,8 +6,11 @@ import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { quoteMemberPrepay } from '../../bills/prepayment'
 import { importMembers } from '../import/member-import'
+import { endMember, reactivateMember } from '../member-end'
 import { createMemberFromForm } from '../save-member'
+import { updateVivovMember } from '../update-member'
 import { memberClassIdFor } from './classes'
 import {
   applyFeeChangeToMembers,
@@ -168,4 +171,87 @@ test('a rise with a month of its own waits for it, though another fee changes be
     'SELECT subtotal_idr AS total FROM bill_invoices ORDER BY period',
   )
   expect(bills.map(({ total }) => total)).toEqual([30_000, 45_000, 75_000])
+})
+
+test('whoever paid ahead is asked for a new fee from its start on, and for another cycle once no month is paid any more', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const save = (label: string, everyMonths: number, price: number, id?: string) =>
+    saveFeeCatalogEntry(context, fee(label, { everyMonths, prices: { [classId]: price } }), id)
+  const issueMonth = (month: string) => {
+    moveClock(`${month}-10`)
+    issueReadyBills(context, generateDueDuesInvoices(context))
+  }
+  const kas = save('Kas', 1, 10_000)
+  const memberId = createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
+  issueMonth('2025-01')
+  const ahead = { memberId, invoiceIds: [], monthsAhead: 6, amount: 60_000 }
+  payMemberInvoices(context, { ...ahead, method: 'CASH', key: 'k' })
+  applyFeeChangeToMembers(context, '2025-01', save('Sampah', 3, 5_000))
+  moveClock('2025-02-10')
+  expect(quoteMemberPrepay(context, memberId, 6).periods.map(({ amount }) => amount)).toEqual([
+    15_000, 10_000, 10_000,
+  ])
+
+  applyFeeChangeToMembers(context, '2025-03', save('Kas', 3, 30_000, kas))
+  for (const month of ['2025-08', '2025-09', '2025-10', '2025-11', '2025-12']) issueMonth(month)
+  expect(
+    queryAll(
+      db,
+      "SELECT period, subtotal_idr AS total FROM bill_invoices WHERE period > '2025-07' ORDER BY period",
+    ),
+  ).toEqual([
+    { period: '2025-08', total: 15_000 },
+    { period: '2025-09', total: 30_000 },
+    { period: '2025-11', total: 5_000 },
+    { period: '2025-12', total: 30_000 },
+  ])
+})
+
+test('whoever paid ahead and changes class skips no month, though a fee that was put off has become quarterly', async () => {
+  const { db, context } = await aGroup()
+  const [before, after] = ['DIHUNI', 'KOSONG'].map(code => memberClassIdFor(requireStoreLocationId(db), code))
+  const save = (everyMonths: number, id?: string) => {
+    const price = everyMonths * 10_000
+    return saveFeeCatalogEntry(
+      context,
+      fee('Kas', { everyMonths, prices: { [before]: price, [after]: price } }),
+      id,
+    )
+  }
+  const kas = save(1)
+  const memberId = createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
+  const ahead = { memberId, invoiceIds: [], monthsAhead: 4, amount: 40_000 }
+  payMemberInvoices(context, { ...ahead, method: 'CASH', key: 'k' })
+  save(3, kas)
+  moveClock('2025-02-05')
+  updateVivovMember(context, memberId, { name: 'Ani', classId: after })
+  moveClock('2025-06-05')
+  generateDueDuesInvoices(context)
+  const bills =
+    "SELECT period, subtotal_idr AS total FROM bill_invoices WHERE period > '2025-04' ORDER BY period"
+  expect(queryAll(db, bills)).toEqual([
+    { period: '2025-05', total: 10_000 },
+    { period: '2025-06', total: 30_000 },
+  ])
+})
+
+test('nobody pays for the months away, though fees change from one of them on', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const save = (price: number, id?: string) =>
+    saveFeeCatalogEntry(context, fee('Kas', { prices: { [classId]: price } }), id)
+  const id = save(10_000)
+  const memberId = createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
+  endMember(context, memberId, 'BERHENTI')
+  moveClock('2025-03-05')
+  reactivateMember(context, memberId)
+  applyFeeChangeToMembers(context, '2025-03', save(20_000, id))
+  moveClock('2025-04-05')
+  generateDueDuesInvoices(context)
+  const bills = queryAll(db, 'SELECT period, subtotal_idr AS total FROM bill_invoices ORDER BY period')
+  expect(bills).toEqual([
+    { period: '2025-01', total: 10_000 },
+    { period: '2025-04', total: 20_000 },
+  ])
 })

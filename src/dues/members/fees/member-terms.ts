@@ -65,15 +65,18 @@ export function takeNewestTerms(
   if (!member) return
   const first = notBeforeStart(db, member, fromMonth)
   const reliefs = loadMemberReliefs(db, memberId)
-  const fees = loadFeeCatalog(db, member.location_id).map(fee => ({
-    ...fee,
-    begins: firstOpenTurn(db, member, fee),
-    newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
-  }))
+  const fees = loadFeeCatalog(db, member.location_id).map(stored => {
+    const fee = { ...stored, start_period: stored.start_period ?? first }
+    return {
+      ...fee,
+      begins: firstOpenTurn(db, member, fee),
+      newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
+    }
+  })
   decide(context, member, {
     fromMonth,
     reason,
-    changes: [...fees.map(({ begins }) => begins), ...reliefChanges(reliefs)],
+    changes: [...feeChanges(fees), ...reliefChanges(reliefs)],
     part: (standing, month) => ({
       ...termsWithoutFees(db),
       fees: feesIn(month, fees, standing),
@@ -87,6 +90,9 @@ interface DecidedFee extends CatalogFee {
   /** Its newest form beside the one that stands; nothing for a fee about which nothing was decided. */
   newest?: (stands: TermsFee | undefined) => TermsFee | undefined
 }
+
+/** Whoever paid ahead takes a fee's new cycle later, but a new fee from its own start on. */
+const feeChanges = (fees: readonly DecidedFee[]): string[] => fees.flatMap(fee => [startOf(fee), fee.begins])
 
 /** Until a fee begins in its new cycle, what stood goes on, unless the fee has ended. */
 const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
@@ -137,7 +143,7 @@ export function takeSavedFees(
   return decide(context, member, {
     fromMonth: [fromMonth, monthAfter(db, member, ABSENCE)].sort()[1],
     reason: 'Jenis vivov diubah',
-    changes: fees.map(({ begins }) => begins),
+    changes: feeChanges(fees),
     part: (standing, month) => ({ ...standing, fees: feesIn(month, fees, standing) }),
   })
 }
@@ -223,7 +229,7 @@ export function moveFirstMonth(db: AppDatabase, scheduleId: string, month: strin
 }
 
 /** Nobody is billed before the schedule begins. */
-const notBeforeStart = (db: AppDatabase, { schedule_id }: ScheduledMember, month: string): string =>
+export const notBeforeStart = (db: AppDatabase, { schedule_id }: ScheduledMember, month: string): string =>
   [month, requireBillSchedule(db, schedule_id).start_on.slice(0, 7)].sort()[1]
 
 export const termsOfMonth = (
@@ -232,7 +238,7 @@ export const termsOfMonth = (
 ): ScheduleTerms | undefined => termsInForceAt(versions, `${month}-31`)
 
 /** A fee that only got another name was not put off. */
-const isChargedAlike = (a: TermsFee | undefined, b: TermsFee | undefined): boolean =>
+export const isChargedAlike = (a: TermsFee | undefined, b: TermsFee | undefined): boolean =>
   a?.amount_idr === b?.amount_idr && isSameJson(a?.cycle, b?.cycle)
 
 /** At a member's return: nothing is owed from a month on, until newer terms hold. */
@@ -284,9 +290,13 @@ export const monthlyDuesIn = ({ fees = [] }: ScheduleTerms, month: string): numb
     .reduce((sum, fee) => sum + fee.amount_idr, 0)
 
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
-  const begins = [presentMonth(db), monthAfter(db, member, ...TAKING_NEWEST)]
+  const begins = [presentMonth(db), monthOfNewest(db, member)]
   return notBeforeStart(db, member, begins.sort()[1])
 }
+
+/** With which a member last took what was newest; "" for who never did. */
+export const monthOfNewest = (db: AppDatabase, member: ScheduledMember): string =>
+  monthAfter(db, member, ...TAKING_NEWEST)
 
 /** Of the bills that are out, the last month from this one on: no decision reaches them. */
 export function lastIssuedMonth(db: AppDatabase, scheduleId: string): string | undefined {
@@ -297,7 +307,7 @@ export function lastIssuedMonth(db: AppDatabase, scheduleId: string): string | u
     .at(-1)
 }
 
-type ScheduledMember = Member & { schedule_id: string }
+export type ScheduledMember = Member & { schedule_id: string }
 
 export const findBilledMember = (db: AppDatabase, id: string): ScheduledMember | undefined =>
   queryOne(
