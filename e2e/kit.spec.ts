@@ -4,6 +4,7 @@ import {
   createGroup,
   issueBills,
   lock,
+  openSettings,
   owner,
   passToTreasurer,
   recordIncome,
@@ -124,4 +125,29 @@ test('a form asks before it is left filled in: by the title bar, the back button
   await recordIncome(page, 50_000)
   await page.goBack()
   await expect(page.getByTestId('home-receive')).toBeVisible()
+})
+
+test('a fee that rises later says from when, also as it is saved again; the month of a yearly one comes into view', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await openSettings(page, 'fees')
+  const fee = page.getByTestId('fee-keamanan')
+  const month = page.getByTestId('apply-month').getByRole('button').nth(2)
+  await fee.click()
+  await page.getByTestId('ff-price-Rumah dihuni').fill('75000')
+  await page.getByTestId('ff-save').click()
+  await month.click()
+  const begins = `mulai ${await month.textContent()}`
+  await page.getByTestId('apply-ok').click()
+  await expect(fee).toContainText(begins)
+
+  await fee.click()
+  await expect(page.getByTestId('fee-editor')).toContainText(begins)
+  await page.getByTestId('ff-every-12').click()
+  await expect(page.getByTestId('ff-month-12')).toBeInViewport({ ratio: 0.99 })
+  await page.getByTestId('ff-every-1').click()
+  await page.getByTestId('ff-save').click()
+  await expect(month).toHaveAttribute('aria-pressed', 'true')
 })

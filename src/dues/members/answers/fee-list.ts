@@ -7,13 +7,20 @@ import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../fees/classes'
 import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
+import { loadFeesAhead } from '../fees/fees-ahead'
 
 /** The fees with all that their list and their form show. */
 export function loadFeeList(context: ServiceContext) {
   const { db } = context
   const fees = listFeeCatalog(db)
+  const ahead = loadFeesAhead(db)
   return {
-    fees: fees.map(fee => ({ ...fee, cycleLabel: feeCycleLabel(fee), nextTurn: nextTurnOf(db, fee) })),
+    fees: fees.map(fee => ({
+      ...fee,
+      ...ahead.get(fee.id),
+      cycleLabel: feeCycleLabel(fee),
+      nextTurn: nextTurnOf(db, fee),
+    })),
     classes: listMemberClasses(db, { kind: currentMemberKind(db), activeOnly: true }),
     templates: unusedTemplates(
       db,

@@ -26,6 +26,7 @@ import { createMemberFromForm } from '../save-member'
 import { updateVivovMember } from '../update-member'
 import { listMemberClasses } from './classes'
 import { applyDueDayToMembers, applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees'
+import { loadFeesAhead } from './fees-ahead'
 
 const FIRST = monthOfKey('2025-01')
 const MONTHS = 24
@@ -207,6 +208,20 @@ test.each([
       }
     }
 
+    /** Be it for a typo: a fee that is saved again changes nothing, as the dialog begins with the month that it waits for. */
+    function saveFeesAgain(): void {
+      const ahead = loadFeesAhead(db)
+      if ([...ahead.values()].some(({ isPutOff }) => isPutOff)) return
+      for (const { id, startPeriod, cycle, ...fee } of listFeeCatalog(db)) {
+        if (!startPeriod) continue
+        const from = ahead.get(id)?.startsIn ?? monthKey(book.now + 1)
+        const { every_months: everyMonths = 1, months } = cycle
+        saveFeeCatalogEntry(context, { ...fee, everyMonths, months }, id)
+        const { members } = applyFeeChangeToMembers(context, from, id)
+        expect(members, [...told, `${fee.label} saved again from ${from}`].join('\n')).toBe(0)
+      }
+    }
+
     let isIssued = false
     moveClock('2025-01-01T08:00')
     acts.changeFee()
@@ -224,6 +239,7 @@ test.each([
             isIssued ||= monthOfKey(period) === book.now
           }
           told.push(`${monthKey(book.now)} issued`)
+          saveFeesAgain()
         }
         if (random() > 0.15 || !active()) continue
         told.push(oneOf([...Object.values(acts), acts.changeFee, acts.payAhead])() ?? '-')

@@ -21,6 +21,7 @@ import {
   nextTurnOf,
   saveFeeCatalogEntry,
 } from './fees'
+import { loadFeesAhead } from './fees-ahead'
 
 const fee = (label: string, changes: Partial<FeeEntryInput> = {}): FeeEntryInput => ({
   label,
@@ -254,4 +255,34 @@ test('nobody pays for the months away, though fees change from one of them on', 
     { period: '2025-01', total: 10_000 },
     { period: '2025-04', total: 20_000 },
   ])
+})
+
+test('what was saved of a fee tells whether it waits for a month, or was put off', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const save = (label: string, changes: Partial<FeeEntryInput> = {}, id?: string) =>
+    saveFeeCatalogEntry(context, fee(label, { prices: { [classId]: 10_000 }, ...changes }), id)
+  const [kas, sampah] = ['Kas', 'Sampah'].map(label => save(label))
+  applyFeeChangeToMembers(context, '2025-01')
+  const member = { code: 'C-1', firstBilledMonth: '2025-01' }
+  const memberId = createMemberFromForm(context, member)
+  createMemberFromForm(context, { code: 'C-2', firstBilledMonth: '2025-02' })
+  const ahead = () => [kas, sampah].map(id => loadFeesAhead(db).get(id))
+  const isInBills = { startsIn: undefined, isPutOff: false }
+
+  updateVivovMember(context, memberId, {
+    name: 'Ani',
+    classId: memberClassIdFor(requireStoreLocationId(db), 'KOSONG'),
+  })
+  expect(ahead()).toEqual([isInBills, isInBills])
+  const prices = { [classId]: 20_000 }
+  applyFeeChangeToMembers(context, '2025-04', save('Kas', { prices }, kas))
+  save('Sampah', { active: false }, sampah)
+  expect(ahead()).toEqual([
+    { startsIn: '2025-04', isPutOff: false },
+    { startsIn: undefined, isPutOff: true },
+  ])
+  moveClock('2025-04-01')
+  applyFeeChangeToMembers(context, '2025-05', sampah)
+  expect(ahead()).toEqual([isInBills, { startsIn: '2025-05', isPutOff: false }])
 })

@@ -14,8 +14,9 @@ interface ApplyFeesDialogProps {
 
 /** Changed prices reach the members' bills only from a month that an officer chooses. */
 export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
-  const { currentMonth } = useAnswer('members', 'fees')
-  const [month, setMonth] = useState(nextMonthKey(currentMonth))
+  const { fees, currentMonth } = useAnswer('members', 'fees')
+  const waitsFor = fees.find(({ id }) => id === savedFeeId)?.startsIn
+  const [month, setMonth] = useState(waitsFor ?? nextMonthKey(currentMonth))
   const apply = useAction('members', 'applyFees', {
     done: ({ members, firstMonth }) =>
       members > 0

@@ -10,6 +10,7 @@ import { Note } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { monthNames } from '../../../shared/dates'
+import { formatPeriodLabel } from '../../../shared/periods'
 
 interface FeeEditorScreenProps {
   /** None for a new fee. */
@@ -79,6 +80,7 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
       />
 
       <SectionHeader title="Tarif per golongan" />
+      {fee?.startsIn && !fee.isPutOff && <Note>Tarif ini mulai {formatPeriodLabel(fee.startsIn)}.</Note>}
       <Note>Kosong = golongan ini tidak membayar</Note>
       {classes.map(({ id, name }) => (
         <RupiahAmountField

@@ -60,12 +60,13 @@ export function FeeListScreen() {
 
 /** How it is billed, and below it what each class pays. */
 function feeDetail(fee: FeeList['fees'][number], classes: FeeList['classes']): string {
-  const { cycleLabel, nextTurn, mandatory, active, prices } = fee
+  const { cycleLabel, nextTurn, startsIn, isPutOff, mandatory, active, prices } = fee
   const terms = [
     cycleLabel,
-    nextTurn && `berikutnya ${formatPeriodLabel(nextTurn)}`,
+    nextTurn && nextTurn !== startsIn && `berikutnya ${formatPeriodLabel(nextTurn)}`,
     mandatory ? 'Wajib' : 'Sukarela',
     !active && 'Tidak dipakai',
+    isPutOff ? 'belum masuk tagihan' : startsIn && `mulai ${formatPeriodLabel(startsIn)}`,
   ]
   return [
     terms.filter(Boolean).join(' · '),

@@ -1,0 +1,76 @@
+import type { ScheduleTermsVersion } from '../../../billing/schedules/schedule-terms'
+import { type AppDatabase, queryAll } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import { presentMonth } from '../../../group/settings'
+import { addMonthsToKey } from '../../../shared/periods'
+import {
+  isChargedAlike,
+  loadMemberTerms,
+  monthOfNewest,
+  notBeforeStart,
+  type ScheduledMember,
+  termsOfMonth,
+} from './member-terms'
+import { type CatalogFee, isInCycle, loadFeeCatalog, newestForm, standingForm, startOf } from './newest-terms'
+
+/** What was saved of a fee and isn't in the members' bills yet. */
+export interface FeeAhead {
+  /** The later month for which it waits. */
+  startsIn?: string
+  /** Nobody has applied it. */
+  isPutOff: boolean
+}
+
+/** By the id of the fee. The catalog only knows what is newest: in which month it holds is known to the members' terms. */
+export function loadFeesAhead(db: AppDatabase): Map<string, FeeAhead> {
+  const members = listMembersOfAllTerms(db).map(member => ({
+    ...member,
+    versions: loadMemberTerms(db, member),
+  }))
+  const now = presentMonth(db)
+  return new Map(
+    loadFeeCatalog(db, requireStoreLocationId(db)).map(fee => {
+      const starts = [startOf(fee), ...members.flatMap(member => monthsOfChange(db, member, fee))]
+      const startsIn = starts
+        .filter(month => month > now)
+        .sort()
+        .at(-1)
+      return [fee.id, { startsIn, isPutOff: members.some(member => isPutOff(db, member, fee)) }]
+    }),
+  )
+}
+
+/** Of those in one class whose terms are the same, one speaks for all. */
+const listMembersOfAllTerms = (db: AppDatabase): ScheduledMember[] =>
+  queryAll(
+    db,
+    `SELECT * FROM vivov_members m
+     WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?
+     GROUP BY class_id, (
+       SELECT group_concat(effective_on || coalesce(reason, '') || terms_json ORDER BY at, id)
+       FROM bill_schedule_terms t WHERE t.schedule_id = m.schedule_id AND t.deleted_at IS NULL)`,
+    [requireStoreLocationId(db)],
+  )
+
+type TermedMember = ScheduledMember & { versions: ScheduleTermsVersion[] }
+
+/** Those with which the member pays the fee otherwise than before, unless that is the member's own change. */
+function monthsOfChange(db: AppDatabase, member: TermedMember, fee: CatalogFee): string[] {
+  const { versions } = member
+  const ownChange = monthOfNewest(db, member)
+  return versions.flatMap(({ effectiveOn }) => {
+    const month = effectiveOn.slice(0, 7)
+    const before = termsOfMonth(versions, addMonthsToKey(month, -1))
+    const stood = standingForm(fee, before)
+    const stands = standingForm(fee, termsOfMonth(versions, month))
+    if (!before || month === ownChange || isChargedAlike(stood, stands)) return []
+    // Who paid ahead takes a new cycle later than all others.
+    return stood && !isInCycle(fee, stood) ? startOf(fee) : month
+  })
+}
+
+function isPutOff(db: AppDatabase, member: TermedMember, fee: CatalogFee): boolean {
+  const atLast = standingForm(fee, member.versions.at(-1)?.terms)
+  const month = notBeforeStart(db, member, presentMonth(db))
+  return !isChargedAlike(newestForm(fee, member.class_id, month, atLast), atLast)
+}
