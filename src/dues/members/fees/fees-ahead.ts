@@ -57,13 +57,13 @@ type TermedMember = ScheduledMember & { versions: ScheduleTermsVersion[] }
 /** Those with which the member pays the fee otherwise than before, unless that is the member's own change. */
 function monthsOfChange(db: AppDatabase, member: TermedMember, fee: CatalogFee): string[] {
   const { versions } = member
+  const begins = notBeforeStart(db, member, '')
   const ownChange = monthOfNewest(db, member)
   return versions.flatMap(({ effectiveOn }) => {
     const month = effectiveOn.slice(0, 7)
-    const before = termsOfMonth(versions, addMonthsToKey(month, -1))
-    const stood = standingForm(fee, before)
+    const stood = standingForm(fee, termsOfMonth(versions, addMonthsToKey(month, -1)))
     const stands = standingForm(fee, termsOfMonth(versions, month))
-    if (!before || month === ownChange || isChargedAlike(stood, stands)) return []
+    if (month <= begins || month === ownChange || isChargedAlike(stood, stands)) return []
     // Who paid ahead takes a new cycle later than all others.
     return stood && !isInCycle(fee, stood) ? startOf(fee) : month
   })

@@ -9,6 +9,7 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { quoteMemberPrepay } from '../../bills/prepayment'
 import { importMembers } from '../import/member-import'
 import { endMember, reactivateMember } from '../member-end'
+import { changeMainContact } from '../move-in'
 import { createMemberFromForm } from '../save-member'
 import { updateVivovMember } from '../update-member'
 import { memberClassIdFor } from './classes'
@@ -274,6 +275,9 @@ test('what was saved of a fee tells whether it waits for a month, or was put off
     name: 'Ani',
     classId: memberClassIdFor(requireStoreLocationId(db), 'KOSONG'),
   })
+  expect(ahead()).toEqual([isInBills, isInBills])
+  moveClock('2025-02-25')
+  changeMainContact(context, memberId, { name: 'Budi' })
   expect(ahead()).toEqual([isInBills, isInBills])
   const prices = { [classId]: 20_000 }
   applyFeeChangeToMembers(context, '2025-04', save('Kas', { prices }, kas))
