@@ -66,6 +66,7 @@ export default defineConfig({
     alias: { '@sqlite.org/sqlite-wasm': sqliteEntry },
     globalSetup: 'scripts/test-folder.ts',
     testTimeout: 120_000, // a busy machine isn't a fault
+    hookTimeout: 120_000,
     include: ['src/**/*.test.ts', 'src/**/*.test.tsx', 'scripts/*.test.ts'],
   },
 })

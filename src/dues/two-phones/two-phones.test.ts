@@ -471,7 +471,7 @@ test('a newcomer whom two phones note is one, with what was paid on either', asy
 })
 
 test.each([0, 1])(
-  'what a phone bills in the name of who has left is the newcomer’s, and the credit of each stays theirs (%i)',
+  'a phone bills who has left: earlier months are theirs, later ones the newcomer’s, and each keeps their credit (%i)',
   async place => {
     const group = await aNewGroup()
     const houses = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
@@ -480,14 +480,16 @@ test.each([0, 1])(
     postCustomerCreditEntry(group.context, deposit)
     const { phones, meet } = await shared(group)
     const [knows, unheard] = [phones[place], phones[1 - place]]
+    moveClock('2025-01-20')
     for (const [index, { id }] of houses.entries())
       changeMainContact(knows, id, { name: ['Ani', 'Budi'][index] })
     moveClock('2025-02-03')
     const [first, second] = houses.map(({ id }) => getVivovMember(knows.db, id))
     const february = [first, second].map(({ scheduleId }) => scheduleInvoiceId(scheduleId!, '2025-02'))
+    const forgotten = scheduleInvoiceId(first.scheduleId!, '2025-01')
     for (const phone of [unheard, knows]) {
       generateDueDuesInvoices(phone)
-      issueReadyBills(phone, february)
+      issueReadyBills(phone, [forgotten, ...february])
     }
     const paid = pay(knows, february[0], 70_000)
     pay(knows, february[1], 50_000, 'TRANSFER')
@@ -495,7 +497,8 @@ test.each([0, 1])(
 
     const credits = () =>
       [first.customerId, second.customerId, ...left].map(id => customerCreditBalance(phones[0], id!))
-    expect(requireBillInvoice(group.db, february[0]).customer_id).toBe(first.customerId)
+    const payers = [forgotten, february[0]].map(bill => requireBillInvoice(group.db, bill).customer_id)
+    expect(payers).toEqual([left[0], first.customerId])
     expect(credits()).toEqual([20_000, 0, 0, 20_000])
     cancelBillPayment(phones[0], paid, 'salah catat')
     await meet()
@@ -524,6 +527,19 @@ test('a surplus that a phone noted for who had left is taken back from them, not
   cancelBillPayment(knows, tooMuch, 'salah catat')
   await meet()
   expect(credits()).toEqual([0, 0])
+})
+
+test('a bill that was out on the day when somebody moved in stays with who left', async () => {
+  const group = await aNewGroup()
+  moveClock('2025-02-01')
+  const bills = issueReadyBills(group.context, generateDueDuesInvoices(group.context))
+  const payers = () => bills.map(id => requireBillInvoice(group.db, id).customer_id)
+  const before = payers()
+  const { phones, meet } = await shared(group)
+  for (const { id } of queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members'))
+    changeMainContact(phones[1], id, { name: 'Ani' })
+  await meet()
+  expect(payers()).toEqual(before)
 })
 
 test('of two opening balances the later holds, on the accounts and in the funds', async () => {
