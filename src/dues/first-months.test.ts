@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest'
+import type { GroupKind } from '../shared/group-kinds'
+import { totalOf } from '../shared/numbers'
+import { nextPeriodKey, periodDateRange } from '../shared/periods'
+import { together, twoPhones } from '../testing/connected'
+import { aCsvFile } from '../testing/files'
+import { aGroup, moveClock, type TestGroup } from '../testing/group'
+
+type Ask = TestGroup['ask']
+type Treasurer = Awaited<ReturnType<typeof aTreasurer>>
+
+/** She writes everything down once more on paper. Of two phones she takes the other each day. */
+async function aTreasurer(kind: GroupKind, phones: number) {
+  const group = await aGroup({ kind })
+  const devices = phones === 1 ? [group] : await twoPhones(group).then(({ a, b }) => [a, b])
+  const ask: Ask = (...question) => devices[0].ask(...question)
+
+  let day = ''
+  /** What came and went, by day; what the box held before is of no day. */
+  const moves: { day: string; amount: number }[] = []
+  const heldUntil = (next: string) =>
+    totalOf(moves.filter(move => move.day < next).map(({ amount }) => amount))
+  const note = (amount: number, on = day) => moves.push({ day: on, amount })
+
+  return {
+    ask,
+    note,
+    async on(next: string) {
+      if (phones > 1) await together(...devices.reverse())
+      day = next
+      moveClock(day)
+    },
+    async earn(amount: number) {
+      const { funds } = await ask('cashbook', 'moneyForm')
+      const income = {
+        requestKey: `${moves.length}`,
+        amount,
+        fundId: funds[0].id,
+        kind: 'SUMBANGAN',
+        method: 'CASH',
+      }
+      await ask('cashbook', 'recordIncome', income)
+      note(amount)
+    },
+    async spend(amount: number) {
+      const { funds, accounts } = await ask('cashbook', 'moneyForm')
+      const ids = { fundId: funds[0].id, accountId: accounts[0].id }
+      await ask('cashbook', 'recordExpense', {
+        ...ids,
+        amount,
+        purpose: 'Listrik',
+        noReceiptReason: 'hilang',
+      })
+      note(-amount)
+    },
+    /** What was in the box before the program. */
+    async begin(amount: number) {
+      const { accounts, funds } = await ask('cashbook', 'openingBalances')
+      await ask('cashbook', 'saveOpeningBalances', { [accounts[0].id]: amount }, { [funds[0].id]: amount })
+      note(amount, '')
+    },
+    /** Every period that has ended since the first money and isn't out yet: each report says what stands on paper. */
+    async publish(first: string, isNewestFirst = false) {
+      const { periods } = await ask('closings', 'periods')
+      const ended: string[] = []
+      for (let next = first; periodDateRange(next).last < day; next = nextPeriodKey(next)) ended.unshift(next)
+      expect(periods.map(({ period }) => period)).toEqual(ended)
+      if (!isNewestFirst) periods.reverse()
+      for (const { period, stage } of periods) {
+        if (stage === 'published') continue
+        const { shown } = await ask('closings', 'page', period)
+        const { first, last } = periodDateRange(period)
+        const within = moves.filter(move => move.day >= first && move.day <= last).map(({ amount }) => amount)
+        expect(shown?.report, period).toMatchObject({
+          opening: heldUntil(first),
+          moneyIn: { total: totalOf(within.filter(amount => amount > 0)) },
+          moneyOut: { total: Math.abs(totalOf(within.filter(amount => amount < 0))) },
+          difference: undefined,
+          closing: { total: heldUntil(first) + totalOf(within) },
+        })
+        await ask('closings', 'publish', period, { skipReason: 'Ketua ke luar kota' })
+      }
+    },
+  }
+}
+
+const journeys: [string, GroupKind, (treasurer: Treasurer) => Promise<void>][] = [
+  [
+    'a mosque that publishes its weeks late',
+    'IBADAH',
+    async ({ on, earn, spend, begin, publish }) => {
+      await on('2025-01-03')
+      await begin(3_000_000)
+      await earn(750_000)
+      await on('2025-01-17')
+      await spend(200_000)
+      await on('2025-01-31')
+      await earn(900_000)
+      await on('2025-03-01')
+      await publish('2025-W01')
+      await on('2025-03-14')
+      await earn(650_000)
+      await on('2025-04-02')
+      await publish('2025-W01')
+    },
+  ],
+  [
+    'a club whose old book went on for some days',
+    'KOMUNITAS',
+    async ({ ask, note, on, earn, spend, publish }) => {
+      await on('2025-01-06')
+      await earn(40_000)
+      await on('2025-01-09')
+      await spend(15_000)
+      await on('2025-01-12')
+      const book = aCsvFile(
+        'Tanggal;Keterangan;Masuk;Keluar;Saldo',
+        '5/12/2024;Iuran;500.000;;1.700.000',
+        '2/1/2025;Sewa lapangan;;200.000;1.500.000',
+        '6/1/2025;Iuran Budi;40.000;;1.540.000',
+        '9/1/2025;Air minum;;15.000;1.525.000',
+      )
+      const { accounts } = await ask('cashbook', 'moneyForm')
+      await ask('cashbook', 'importOldBook', book, accounts[0].id, { remainder: 1_525_000 })
+      note(1_200_000, '')
+      note(500_000, '2024-12-05')
+      note(-200_000, '2025-01-02')
+      await on('2025-02-20')
+      await earn(300_000)
+      await on('2025-03-01')
+      // The first report can't be of the book's early days, but those may follow.
+      await publish('2024-12', true)
+      await on('2025-04-02')
+      await publish('2024-12', true)
+    },
+  ],
+]
+
+test.each(
+  journeys.flatMap(([name, ...journey]) => [1, 2].map(phones => [name, phones, ...journey] as const)),
+)('three months of %s agree with paper (phones: %i)', async (_, phones, kind, live) =>
+  live(await aTreasurer(kind, phones)),
+)
