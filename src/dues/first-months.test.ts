@@ -18,6 +18,7 @@ async function aTreasurer(kind: GroupKind, phones: number) {
   let day = ''
   /** What came and went, by day; what the box held before is of no day. */
   const moves: { day: string; amount: number }[] = []
+  const owes: Record<string, number> = {}
   const heldUntil = (next: string) =>
     totalOf(moves.filter(move => move.day < next).map(({ amount }) => amount))
   const note = (amount: number, on = day) => moves.push({ day: on, amount })
@@ -25,6 +26,7 @@ async function aTreasurer(kind: GroupKind, phones: number) {
   return {
     ask,
     note,
+    owes,
     async on(next: string) {
       if (phones > 1) await together(...devices.reverse())
       day = next
@@ -59,6 +61,29 @@ async function aTreasurer(kind: GroupKind, phones: number) {
       await ask('cashbook', 'saveOpeningBalances', { [accounts[0].id]: amount }, { [funds[0].id]: amount })
       note(amount, '')
     },
+    /** The bills of this month; nobody is asked for more or less than stands on paper. */
+    async bill(asked: Record<string, number>) {
+      await ask('bills', 'writeDrafts')
+      const { bills } = await ask('bills', 'ofMonth')
+      const ready = bills.filter(({ status }) => status === 'READY' || status === 'CHECK')
+      for (const { id } of ready) await ask('bills', 'issue', id)
+      for (const [payer, amount] of Object.entries(asked)) owes[payer] = (owes[payer] ?? 0) + amount
+    },
+    async pay(payer: string, amount = owes[payer]) {
+      const { payers } = await ask('bills', 'owingPayers')
+      const { memberId } = payers.find(row => row.payer === payer)!
+      const { ticked } = await ask('bills', 'paymentForm', { memberId })
+      const payment = { memberId, invoiceIds: ticked, amount, method: 'CASH', key: `${moves.length}` }
+      await ask('bills', 'pay', payment)
+      owes[payer] -= amount
+      note(amount)
+    },
+    async expectDebts() {
+      const { payers } = await ask('bills', 'owingPayers')
+      expect(Object.fromEntries(payers.map(({ payer, rest }) => [payer, rest]))).toEqual(
+        Object.fromEntries(Object.entries(owes).filter(([, amount]) => amount > 0)),
+      )
+    },
     /** Every period that has ended since the first money and isn't out yet: each report says what stands on paper. */
     async publish(first: string, isNewestFirst = false) {
       const { periods } = await ask('closings', 'periods')
@@ -84,7 +109,78 @@ async function aTreasurer(kind: GroupKind, phones: number) {
   }
 }
 
+const houses = ['A-1 · Budi', 'A-2 · Ani', 'A-5 · Sari', 'A-6 · Tono', 'A-7 · Nama belum diisi']
+const bills = {
+  ...Object.fromEntries(houses.map(house => [house, 50_000])),
+  'A-3 · Nama belum diisi': 20_000,
+}
+
+/** The set-up has made the houses, though not A-6. What was in the box is counted before anybody thinks of typing it. */
+async function beginWithHouses({ ask, on }: Treasurer): Promise<void> {
+  await on('2025-01-06')
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }]
+  const numbers = [
+    { block: 'A', first: 1, last: 5 },
+    { block: 'A', first: 7, last: 7 },
+  ]
+  await ask('setup', 'setUp', { address: '', area: '', fees, houses: numbers, startMonth: '2025-01' })
+  await on('2025-01-08')
+}
+
+async function liveOn(treasurer: Treasurer, ofJoko: [untilFebruary: number, later: number]): Promise<void> {
+  const { ask, on, begin, bill, pay, spend, expectDebts, publish } = treasurer
+  await on('2025-01-10')
+  await bill({ ...bills, 'A-4 · Joko': ofJoko[0] })
+  await pay('A-1 · Budi')
+  await ask('cash', 'closeShift', 3_050_000, '', 'REAL')
+  await on('2025-01-14')
+  await begin(3_000_000)
+  await expectDebts()
+  await on('2025-02-03')
+  await publish('2025-01')
+  await bill({ ...bills, 'A-4 · Joko': ofJoko[0] })
+  await pay('A-2 · Ani')
+  await spend(400_000)
+  await expectDebts()
+  await on('2025-03-10')
+  await bill({ ...bills, 'A-4 · Joko': ofJoko[1] })
+  await pay('A-5 · Sari')
+  await expectDebts()
+  await on('2025-04-02')
+  await publish('2025-01')
+}
+
 const journeys: [string, GroupKind, (treasurer: Treasurer) => Promise<void>][] = [
+  [
+    'a neighbourhood whose list comes as a file',
+    'LINGKUNGAN',
+    async treasurer => {
+      await beginWithHouses(treasurer)
+      const list = aCsvFile(
+        'Rumah;Nama;Status;Tunggakan;Titipan;Lunas sampai',
+        'A-1;Budi;;;;',
+        'A-2;Ani;;100.000;;',
+        'A-3;;kosong;;;',
+        'A-4;Joko;;;;Februari 2025',
+        'A-5;Sari;;;60.000;',
+        'A-6;Tono;;;;',
+      )
+      for (const _again of [1, 2]) await treasurer.ask('members', 'importFile', list)
+      Object.assign(treasurer.owes, { 'A-2 · Ani': 100_000, 'A-5 · Sari': -60_000 })
+      await liveOn(treasurer, [0, 50_000])
+    },
+  ],
+  [
+    'a neighbourhood whose list is pasted in two parts',
+    'LINGKUNGAN',
+    async treasurer => {
+      await beginWithHouses(treasurer)
+      await treasurer.ask('members', 'addPasted', '1. A-1 Budi\n2. A-2 Ani\n3. A-3 kosong')
+      await treasurer.on('2025-01-09')
+      await treasurer.ask('members', 'addPasted', 'A-2 Ani\nA-4 Joko\nA-5 Sari\nA-6 Tono')
+      await liveOn(treasurer, [50_000, 50_000])
+    },
+  ],
   [
     'a mosque that publishes its weeks late',
     'IBADAH',
