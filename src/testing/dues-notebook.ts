@@ -117,7 +117,7 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
       if (name !== saved && isKnown) continue
       for (const month of pagesFrom(book, from)) {
         const page = pages[month]
-        if (!page) continue
+        if (!page || month < member.first) continue
         const stands = page.charges[name]
         const charge = chargeOf(fee, classId, stands)
         if (!charge || hasBegun(fee, fee.start!, member, month, stands)) page.charges[name] = charge
@@ -159,3 +159,19 @@ export function owed(member: NotedMember, month: number, pricesOf = month): numb
 /** Each month ahead by the prices of this one, or of the first by the member's class. */
 export const owedAhead = ({ now }: Notebook, member: NotedMember, month: number): number | undefined =>
   owed(member, month, Math.min(month, Math.max(now, member.begins)))
+
+/**
+ * Others live in the house from then on, and no decision reaches the months before. It pays as before, without its reliefs;
+ * where it was given up until this month, or gets another class, they take what is newest.
+ */
+export function moveIn(book: Notebook, member: NotedMember, first: number, classId = member.classId): void {
+  for (const relief of member.reliefs) relief.until = Math.min(relief.until, first - 1)
+  const { left, pages } = member
+  const goesOn = left === undefined && classId === member.classId && pages[Math.max(book.now, member.first)]
+  Object.assign(member, { first, begins: Math.max(first, member.begins), left: undefined, classId })
+  if (goesOn) return
+  for (const month of pagesFrom(book, Math.min(first, (left ?? first) + 1)))
+    if (month < first) delete pages[month]
+    else if (pages[month]) pages[month].charges = {}
+  takeNewest(book, member, first)
+}
