@@ -84,6 +84,7 @@ test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ 
   await page.getByTestId('member-relief-add').click()
   await page.getByTestId('rf-reason-Musibah').click()
   await page.getByTestId('rf-save').click()
+  await expect(page.getByTestId('relief-form')).toBeHidden()
   await expect(page.getByTestId('member-detail')).toContainText('Potongan 50%')
   await page.goBack()
   await expect(page.getByTestId('members-reliefs')).toHaveText('Keringanan (1 menunggu)')
