@@ -63,6 +63,7 @@ test('a neighbourhood makes an arisan of its houses, and an arisan group beside 
   await page.getByTestId('arisan-slot-up').click()
   await page.getByTestId('arisan-disclaimerAccepted').check()
   await page.getByTestId('arisan-save').click()
+  await expect(page.getByTestId('arisan-save')).toBeHidden()
   await expect(page.getByTestId('arisan-detail')).toContainText('1Warga C-2 & Warga C-3')
   await page.goBack()
   await page.goBack()

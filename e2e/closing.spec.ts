@@ -112,6 +112,7 @@ test('a mosque counts its box, corrects the count and finds it in the year', asy
   await page.getByTestId('box-correction-amount').fill('140000')
   await page.getByTestId('box-correction-reason').fill('Salah hitung')
   await page.getByTestId('box-correction-ok').click()
+  await expect(page.getByTestId('box-correction-ok')).toBeHidden()
   await expect(page.getByText('Koreksi -Rp10.000: Salah hitung')).toBeVisible()
   await page.goBack()
   await page.getByTestId('nav-reports').click()

@@ -53,6 +53,7 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
   await page.getByTestId('bill-ask-ok').click()
   await page.getByTestId('bill-pin').fill(owner.pin)
   await page.getByTestId('bill-pin-ok').click()
+  await expect(page.getByTestId('bill-pin-ok')).toBeHidden()
   await expect(page.getByTestId('bill-state')).toHaveText('Terbit, belum dikirim')
   await page.goBack()
   await page.goBack()
