@@ -21,7 +21,7 @@ export interface Steps {
  * one by one and leaves the program only after the last.
  */
 export function createBackSteps(history: BrowserHistory, steps: Steps) {
-  let place = history.count()
+  let place = history.count() // where the person is, or will be after a step of our own
   let leaving = false
   let leavingSoon: ReturnType<typeof setTimeout> | undefined
   let cameBack = false // and hasn't tapped or typed anything since
@@ -40,6 +40,7 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
   function leaveSurplus() {
     if (surplus() <= 0 || steps.areClosing()) return
     leaving = true
+    place = steps.count()
     history.leave(surplus())
   }
 
@@ -48,9 +49,9 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
     /** The page is about to load anew: a step of our own would end that. */
     stay: () => clearTimeout(leavingSoon),
     moved() {
-      const isPress = !leaving && history.count() < place
-      cameBack ||= !leaving
       leaving = false
+      const isPress = history.count() < place // also one that came with a step of our own, and added up
+      cameBack ||= history.count() !== place
       const wasForClosed = steps.areClosing() && surplus() >= 0
       if (isPress && !wasForClosed) steps.takeBack() // one step, however far it went
       follow()

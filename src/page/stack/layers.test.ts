@@ -1,16 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createLayers } from './layers'
 
-/** A browser's history, which moves a moment after it was asked to. */
+/** A browser's history, which moves a moment after it was asked to, and then as far as all have asked. */
 function aBrowser({ drawsIn = 5 } = {}) {
   let place = 0
+  let onItsWay = 0
   const layers = createLayers({
     count: () => place,
     add: () => void place++,
-    leave: steps => void setTimeout(() => move(-steps), 5),
+    leave(steps) {
+      onItsWay = -steps
+      setTimeout(() => onItsWay && move(0), 5)
+    },
   })
   const move = (steps: number) => {
-    place += steps
+    place += steps + onItsWay
+    onItsWay = 0
     layers.historyMoved()
   }
   layers.watch(() => void setTimeout(layers.wereDrawn, drawsIn))
@@ -73,6 +78,12 @@ test('a page that closes with its result gives the back button its place back', 
 test.each([
   ['is still on screen', { drawsIn: 2000, after: 1500 }, ['board', 'member'], ['board member', 2]],
   ['is gone', { drawsIn: 5, after: 100 }, ['board', 'member'], ['board', 1]],
+  [
+    "is gone, in the moment of the program's own step",
+    { drawsIn: 5, after: 407 },
+    ['board', 'member'],
+    ['board', 1],
+  ],
   ['is gone, and nothing is left but to leave the program', { drawsIn: 5, after: 300 }, [], ['', 0]],
 ])('back is pressed as a form that closed by itself %s', async (_, { drawsIn, after }, below, shown) => {
   const { layers, settle, press, showsAll } = aBrowser({ drawsIn })
