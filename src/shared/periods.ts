@@ -81,6 +81,10 @@ export function addMonthsToKey(monthKey: string, months: number): string {
   return formatIsoDate(addMonthsClamped(year, month + months, 1)).slice(0, 7)
 }
 
+/** Of all months since year 0: two of them tell how far apart they are. */
+export const monthIndexOfKey = (monthKey: string): number =>
+  Number(monthKey.slice(0, 4)) * 12 + Number(monthKey.slice(5, 7)) - 1
+
 /** "Maret 2025", "Tahun 2025", "Pekan 7, 10 sampai 16 Feb 2025". */
 export function periodLabel(key: string): string {
   const kind = periodKindOfKey(key)

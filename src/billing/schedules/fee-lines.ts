@@ -1,4 +1,5 @@
 import { basisPointsOf } from '../../shared/numbers'
+import { monthIndexOfKey } from '../../shared/periods'
 import { lowerFirst } from '../../shared/text'
 import type { PlannedBillLine } from './planned-invoices'
 import type { ScheduleTerms, TermsFee, TermsRelief } from './schedule-terms'
@@ -73,6 +74,3 @@ function reliefAmount({ mode, amount_idr = 0, bps = 0 }: TermsRelief, feeAmount:
   if (mode === 'AMOUNT') return Math.min(feeAmount, amount_idr)
   return mode === 'PERCENT' ? basisPointsOf(feeAmount, Math.min(bps, 10_000)) : 0
 }
-
-const monthIndexOfKey = (monthKey: string): number =>
-  Number(monthKey.slice(0, 4)) * 12 + Number(monthKey.slice(5, 7)) - 1

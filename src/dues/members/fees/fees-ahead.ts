@@ -1,8 +1,10 @@
+import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
+import { storedPeriods } from '../../../billing/schedules/schedule-runs'
 import type { ScheduleTermsVersion } from '../../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { presentMonth } from '../../../group/settings'
-import { addMonthsToKey } from '../../../shared/periods'
+import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import {
   isChargedAlike,
   loadMemberTerms,
@@ -11,7 +13,16 @@ import {
   type ScheduledMember,
   termsOfMonth,
 } from './member-terms'
-import { type CatalogFee, isInCycle, loadFeeCatalog, newestForm, standingForm, startOf } from './newest-terms'
+import {
+  type CatalogFee,
+  cycleOf,
+  isBilledFee,
+  isInCycle,
+  loadFeeCatalog,
+  newestForm,
+  standingForm,
+  startOf,
+} from './newest-terms'
 
 /** What was saved of a fee and isn't in the members' bills yet. */
 export interface FeeAhead {
@@ -19,6 +30,8 @@ export interface FeeAhead {
   startsIn?: string
   /** Nobody has applied it. */
   isPutOff: boolean
+  /** Of one whose new cycle isn't applied: the last month for which the old one has asked already. */
+  billedUntil?: string
 }
 
 /** By the id of the fee. The catalog only knows what is newest: in which month it holds is known to the members' terms. */
@@ -31,13 +44,25 @@ export function loadFeesAhead(db: AppDatabase): Map<string, FeeAhead> {
   return new Map(
     loadFeeCatalog(db, requireStoreLocationId(db)).map(fee => {
       const starts = [startOf(fee), ...members.flatMap(member => monthsOfChange(db, member, fee))]
-      const startsIn = starts
+      const month = starts
         .filter(month => month > now)
         .sort()
         .at(-1)
-      return [fee.id, { startsIn, isPutOff: members.some(member => isPutOff(db, member, fee)) }]
+      const ahead = {
+        startsIn: month && firstTurn(fee, month),
+        isPutOff: members.some(member => isPutOff(db, member, fee)),
+        billedUntil: members.map(member => endOfOldCycle(db, member, fee)).find(Boolean),
+      }
+      return [fee.id, ahead]
     }),
   )
+}
+
+/** A fee for August that holds from March is first asked for in August. */
+function firstTurn(fee: CatalogFee, fromMonth: string): string {
+  const { months } = cycleOf(fee)
+  const isTurn = !months?.length || months.includes(Number(fromMonth.slice(5)))
+  return isTurn ? fromMonth : firstTurn(fee, nextMonthKey(fromMonth))
 }
 
 /** Of those in one class whose terms are the same, one speaks for all. */
@@ -73,4 +98,17 @@ function isPutOff(db: AppDatabase, member: TermedMember, fee: CatalogFee): boole
   const atLast = standingForm(fee, member.versions.at(-1)?.terms)
   const month = notBeforeStart(db, member, presentMonth(db))
   return !isChargedAlike(newestForm(fee, member.class_id, month, atLast), atLast)
+}
+
+/** A bill for several months covers them all: a new cycle that begins before they are over asks for them twice. */
+function endOfOldCycle(db: AppDatabase, member: TermedMember, fee: CatalogFee): string | undefined {
+  const stands = standingForm(fee, member.versions.at(-1)?.terms)
+  if (!isBilledFee(fee) || !stands || isInCycle(fee, stands) || stands.cycle?.months) return undefined
+  const now = presentMonth(db)
+  const turn = [...storedPeriods(db, member.schedule_id).issued]
+    .filter(month => month <= now && feeDueInPeriod(stands, month, month))
+    .sort()
+    .at(-1)
+  const last = turn && addMonthsToKey(turn, (stands.cycle?.every_months ?? 1) - 1)
+  return last && last > now ? last : undefined
 }

@@ -290,3 +290,25 @@ test('what was saved of a fee tells whether it waits for a month, or was put off
   applyFeeChangeToMembers(context, '2025-05', sampah)
   expect(ahead()).toEqual([isInBills, { startsIn: '2025-05', isPutOff: false }])
 })
+
+test('a fee that gets another cycle tells until when the old one was billed, and a yearly one in which month it comes first', async () => {
+  const { db, context } = await aGroup()
+  const prices = { [memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')]: 30_000 }
+  const save = (changes: Partial<FeeEntryInput>, id?: string) =>
+    saveFeeCatalogEntry(context, fee('Sampah', { prices, ...changes }), id)
+  const quarterly = save({ everyMonths: 3 })
+  applyFeeChangeToMembers(context, '2025-01')
+  createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
+  const ahead = (id: string) => loadFeesAhead(db).get(id)
+  save({ everyMonths: 1 }, quarterly)
+  expect(ahead(quarterly)).toMatchObject({ isPutOff: true, billedUntil: undefined })
+  save({ everyMonths: 3 }, quarterly)
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  moveClock('2025-02-10')
+  save({ everyMonths: 1 }, quarterly)
+  expect(ahead(quarterly)).toMatchObject({ isPutOff: true, billedUntil: '2025-03' })
+
+  const yearly = save({ everyMonths: 12, months: [8] })
+  applyFeeChangeToMembers(context, '2025-03', yearly)
+  expect(ahead(yearly)).toMatchObject({ isPutOff: false, startsIn: '2025-08' })
+})

@@ -4,7 +4,7 @@ import { useAction, useAnswer } from '../../../page/door'
 import { MonthChips } from '../../../page/fields/dates/month-chips'
 import { showInfoSnackbar } from '../../../page/messages/messages'
 import type { Close } from '../../../page/stack/stack'
-import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
+import { formatPeriodLabel, monthIndexOfKey, nextMonthKey } from '../../../shared/periods'
 
 interface ApplyFeesDialogProps {
   /** None where several were added at once. */
@@ -15,8 +15,10 @@ interface ApplyFeesDialogProps {
 /** Changed prices reach the members' bills only from a month that an officer chooses. */
 export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
   const { fees, currentMonth } = useAnswer('members', 'fees')
-  const waitsFor = fees.find(({ id }) => id === savedFeeId)?.startsIn
-  const [month, setMonth] = useState(waitsFor ?? nextMonthKey(currentMonth))
+  const [saved] = useState(() => fees.find(({ id }) => id === savedFeeId))
+  const billedUntil = saved?.billedUntil
+  const proposed = [nextMonthKey(billedUntil ?? currentMonth), saved?.startsIn ?? ''].sort()[1]
+  const [month, setMonth] = useState(proposed)
   const apply = useAction('members', 'applyFees', {
     done: ({ members, firstMonth }) =>
       members > 0
@@ -42,10 +44,11 @@ export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
       testId="apply-dialog"
     >
       Tagihan semua anggota memakai tarif baru mulai bulan ini. Tagihan yang sudah terbit tidak berubah.
+      {billedUntil && ` ${saved.label} sudah ditagih sampai ${formatPeriodLabel(billedUntil)}.`}
       <MonthChips
         label="Mulai bulan"
         first={currentMonth}
-        count={4}
+        count={Math.max(4, monthIndexOfKey(proposed) - monthIndexOfKey(currentMonth) + 1)}
         value={month}
         onChange={setMonth}
         testId="apply-month"

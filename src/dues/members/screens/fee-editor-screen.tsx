@@ -80,7 +80,9 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
       />
 
       <SectionHeader title="Tarif per golongan" />
-      {fee?.startsIn && !fee.isPutOff && <Note>Tarif ini mulai {formatPeriodLabel(fee.startsIn)}.</Note>}
+      {fee?.startsIn && !fee.isPutOff && form.active && form.mandatory && (
+        <Note>Tarif ini mulai {formatPeriodLabel(fee.startsIn)}.</Note>
+      )}
       <Note>Kosong = golongan ini tidak membayar</Note>
       {classes.map(({ id, name }) => (
         <RupiahAmountField
