@@ -61,7 +61,7 @@ export function FeeListScreen() {
 /** How it is billed, and below it what each class pays. */
 function feeDetail(fee: FeeList['fees'][number], classes: FeeList['classes']): string {
   const { cycleLabel, nextTurn, startsIn, isPutOff, mandatory, active, prices } = fee
-  const putOff = active && mandatory ? 'tarif baru belum masuk tagihan' : 'masih masuk tagihan'
+  const putOff = active && mandatory ? 'belum masuk tagihan' : 'masih masuk tagihan'
   const terms = [
     cycleLabel,
     nextTurn && nextTurn !== startsIn && `berikutnya ${formatPeriodLabel(nextTurn)}`,
