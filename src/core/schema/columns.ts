@@ -55,6 +55,8 @@ export interface TableOptions {
     records?: readonly string[]
     /** Columns with a JSON list, which keeps what either side added. */
     lists?: readonly string[]
+    /** Columns that tell of whom another one names: they are of the side from which that one comes. */
+    tellOf?: { column: string; columns: readonly string[] }
     /** The column that names the parent: a row that both made is that of the side whose parent stands. */
     goesWith?: string
     /** Money is never mixed: of a row that both made, the version that reached the server first stands whole. */

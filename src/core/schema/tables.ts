@@ -428,6 +428,8 @@ export const tables = {
       vivov_members_location_code_idx: 'unique (location_id, code)',
       vivov_members_track_code_idx: '(track_code)',
     },
+    // Of a house that one phone gave up while another noted newcomers there.
+    merge: { tellOf: { column: 'customer_id', columns: ['status', 'left_on', 'occupancy'] } },
   }),
   vivov_member_contacts: synced({
     id: key(text), member_id: text, customer_id: text, role: textOr('UTAMA'), from_on: textOrNull,

@@ -30,7 +30,7 @@ export function endMember(
   inTransaction(db, () => {
     reviseRow(db, 'vivov_members', memberId, { status, left_on: leftOn, occupancy })
     if (member.scheduleId) {
-      reviseRow(db, 'bill_schedules', member.scheduleId, { end_on: periodDateRange(leftOn.slice(0, 7)).last })
+      endSchedule(db, member.scheduleId, leftOn)
       redraftBills(db, member.scheduleId)
     }
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
@@ -40,6 +40,10 @@ export function endMember(
     })
   })
 }
+
+/** The month in which they left is still billed. */
+export const endSchedule = (db: AppDatabase, scheduleId: string, leftOn: string): void =>
+  reviseRow(db, 'bill_schedules', scheduleId, { end_on: periodDateRange(leftOn.slice(0, 7)).last })
 
 /** Billed again from next month on; the months in between stay free. */
 export function reactivateMember(context: ServiceContext, memberId: string): void {

@@ -11,6 +11,7 @@ import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from 
 import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
 import { giveBillsToNewcomers } from './newcomers-bills'
+import { followResidents } from './residents'
 
 /** Puts right what two phones that were offline can have done to the books; each step can be taken again. */
 export async function refreshVivovAfterSync(
@@ -20,6 +21,7 @@ export async function refreshVivovAfterSync(
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   if (changed('users', 'shifts')) closeShiftsOfLeavers(context)
   if (changed('shifts')) takeBackUnheardDifferences(context)
+  if (changed('vivov_members', 'vivov_member_contacts', 'bill_schedules')) followResidents(context.db)
   if (changed('bill_invoices', 'vivov_member_contacts')) giveBillsToNewcomers(context.db)
   await settleInvoicesAfterSync(context, tables)
   if (changed('cash_accounts', 'vivov_cash_links'))

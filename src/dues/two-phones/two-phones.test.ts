@@ -41,6 +41,7 @@ import { listActiveFunds, listBookCashAccounts, TITIPAN } from '../ledger/funds'
 import { listMemberContacts } from '../members/contacts'
 import { listMemberClasses } from '../members/fees/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from '../members/fees/fees'
+import { endMember } from '../members/member-end'
 import { getVivovMember } from '../members/members'
 import { changeMainContact } from '../members/move-in'
 import { createMemberFromForm } from '../members/save-member'
@@ -468,6 +469,34 @@ test('a newcomer whom two phones note is one, with what was paid on either', asy
     ['Ani', null],
     ['Warga A-1', '2025-01-10'],
   ])
+})
+
+test.each<[string, Record<number, 'Ani' | 'Edi' | 'left' | 'a note'>[]]>([
+  ['gives it up', [{ 10: 'Ani' }, { 11: 'left' }]],
+  ['has given it up', [{ 11: 'Ani' }, { 10: 'left' }]],
+  ['notes others', [{ 10: 'Ani', 12: 'a note' }, { 11: 'Edi' }]],
+  ['notes others, who leave again', [{ 13: 'Ani' }, { 11: 'Edi', 12: 'left' }]],
+])('one phone notes newcomers in a house, and another %s: it is lived in, and billed', async (_, noted) => {
+  const group = await aNewGroup()
+  const { phones, meet } = await shared(group)
+  const [{ id }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
+  for (const [index, acts] of noted.entries())
+    for (const [hour, act] of Object.entries(acts)) {
+      moveClock(`2025-01-10T${hour}:00`)
+      if (act === 'left') endMember(phones[index], id, 'PINDAH')
+      else if (act === 'a note') updateVivovMember(phones[index], id, { name: 'Ani', note: 'Pagar hijau' })
+      else changeMainContact(phones[index], id, { name: act })
+    }
+  await meet()
+  const { status, contactName, customerId } = getVivovMember(group.db, id)
+  expect([status, contactName]).toEqual(['AKTIF', 'Ani'])
+  expect(listMemberContacts(group.db, id).filter(({ toOn }) => !toOn)).toMatchObject([{ name: 'Ani' }])
+  moveClock('2025-03-03')
+  generateDueDuesInvoices(phones[1])
+  const bills = queryAll(phones[1].db, 'SELECT period FROM bill_invoices WHERE customer_id = ? ORDER BY period', [
+    customerId,
+  ])
+  expect(bills.at(-1)).toEqual({ period: '2025-03' })
 })
 
 test.each([0, 1])(

@@ -67,7 +67,11 @@ export function mergeRow(table: ContractTable, versions: Versions<SqlRow>, rules
     return choose(values, was !== undefined, mineIsLater, standsIn)
   }
 
-  return Object.fromEntries(table.columns.map(({ name }) => [name, mergeColumn(name)]))
+  const merged = Object.fromEntries(table.columns.map(({ name }) => [name, mergeColumn(name)]))
+  const { column = '', columns = [] } = table.merge?.tellOf ?? {}
+  if (isSameJson(mine[column], pulled[column])) return merged
+  const side = isSameJson(merged[column], mine[column]) ? mine : pulled
+  return { ...merged, ...Object.fromEntries(columns.map(name => [name, side[name]])) }
 }
 
 /** One value of the two: the only one that changed, else the later. Of a row that both made, the pulled unless empty. */
