@@ -155,6 +155,23 @@ export function findPerson(db: AppDatabase, { name, phone }: ContactInput): stri
   return person?.id
 }
 
+/**
+ * Who moves in, if the books know them. Whoever was the main contact until today and is named once more has never left, be
+ * there a number or not: a slip is put right.
+ */
+export function findNewcomer(
+  db: AppDatabase,
+  member: VivovMember,
+  { name, phone }: ContactInput,
+): string | undefined {
+  const isBack = (known: MemberContact) =>
+    known.toOn === todayKeyInZone(db) &&
+    known.customerId !== member.customerId &&
+    isNameOfOne(known.name, name) &&
+    (!phone || isNumberOf(member, phone))
+  return findPerson(db, { name, phone }) ?? listMemberContacts(db, member.id).find(isBack)?.customerId
+}
+
 /** Forms of address aside. */
 export const isNameOfOne = (a: string, b: string): boolean =>
   isSameName(a, b) || (personNameKey(a) !== '' && personNameKey(a) === personNameKey(b))

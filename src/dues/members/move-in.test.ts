@@ -125,6 +125,26 @@ const stories = {
     now: ['2 3 4 5 6: 50'],
     before: ['1: 20'],
   },
+  'who was followed by mistake is back by his name, without a number': {
+    live() {
+      add({ ...family, phone: null })
+      issue('2025-01-06')
+      changeMainContact(group.context, house, { name: 'Ani' })
+      changeMainContact(group.context, house, { name: 'Pak Budi' })
+    },
+    now: ['1 2 3 4 5 6: 50'],
+    before: [],
+  },
+  'so he is by the form': {
+    live() {
+      add({ ...family, phone: null })
+      issue('2025-01-06')
+      changeMainContact(group.context, house, { name: 'Ani', phone })
+      type({ name: 'Budi', phone }, false)
+    },
+    now: ['1 2 3 4 5 6: 50'],
+    before: [],
+  },
   'a month that was forgotten is still asked of who left': {
     live() {
       add(family)

@@ -18,7 +18,7 @@ import {
   checkContact,
   endContactPeriod,
   findOrCreateContactCustomer,
-  findPerson,
+  findNewcomer,
   idOfSuccessor,
   membersOfContact,
   startContactPeriod,
@@ -181,8 +181,9 @@ function startBills(
 function recordOf(context: ServiceContext, member: VivovMember, { name, phone }: Newcomer): string {
   const { db } = context
   const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
-  const known = findPerson(db, { name, phone })
-  if (known && known === member.customerId) {
+  const known = findNewcomer(db, member, { name, phone })
+  if (known && known !== member.customerId) return known
+  if (known) {
     if (membersOfContact(db, known, member.id).length === 0)
       reviseRow(db, 'customers', known, { phone: null })
     else if (member.status === 'AKTIF') throw newInvalidError('Warga ini sudah kontak utama rumah ini')

@@ -4,7 +4,7 @@ import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
-import { findPerson, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
+import { findNewcomer, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
 import { isDefaultPayerName, type VivovMember } from './members'
 import { type Newcomer, newBillsText } from './move-in'
@@ -36,7 +36,7 @@ export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer
   if (question) throw new AppError('SAME_PERSON', `${question.title} ${question.change}`, undefined, question)
   if (isNameOfOne(member.contactName, typed.name)) return false
   // Who is known from elsewhere keeps his record.
-  return isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findPerson(db, typed) !== undefined)
+  return isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findNewcomer(db, member, typed) !== undefined)
 }
 
 export const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
