@@ -106,6 +106,19 @@ const stories = {
     now: ['4 5 6: 50'],
     before: ['1 2 3: 20'],
   },
+  'a new owner who leaves the house empty pays as for an empty one': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      const { classId } = getVivovMember(
+        group.db,
+        createMemberFromForm(group.context, { ...emptyHouse, code: 'A-2', firstBilledMonth: '2026-01' }),
+      )
+      type({ name: 'Ani', occupancy: 'KOSONG', classId }, false)
+    },
+    now: ['2 3 4 5 6: 20'],
+    before: ['1: 50'],
+  },
   'its owner keeps his debts': {
     live() {
       add(emptyHouse)

@@ -17,8 +17,8 @@ import {
   type ContactInput,
   checkContact,
   endContactPeriod,
-  findOrCreateContactCustomer,
   findNewcomer,
+  findOrCreateContactCustomer,
   idOfSuccessor,
   membersOfContact,
   startContactPeriod,
@@ -37,7 +37,7 @@ import {
 import { newestTerms } from './fees/newest-terms'
 import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
-import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { getVivovMember, isDefaultPayerName, standsEmpty, type VivovMember } from './members'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
@@ -84,9 +84,15 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
   })
 }
 
+/** What "Warga baru" will bring. It isn't how somebody gets a name who has long been living there. */
 export function tellNewBills(context: ServiceContext, memberId: string): string {
   requireVivovManage(context)
-  return newBillsText(context.db, getVivovMember(context.db, memberId))
+  const member = getVivovMember(context.db, memberId)
+  const mayLiveThere = isDefaultPayerName(member.contactName) && !standsEmpty(member)
+  const text = newBillsText(context.db, member)
+  return mayLiveThere
+    ? `${text} Kalau sudah lama tinggal di sini, batalkan, lalu isi namanya lewat pensil di atas.`.trimStart()
+    : text
 }
 
 /** What the officer reads before saving: "Ditagih mulai April 2027: Rumah dihuni, Rp85.000." */
@@ -108,13 +114,16 @@ export function newBillsText(db: AppDatabase, member: VivovMember, newcomer?: Pa
 function planMove(db: AppDatabase, member: VivovMember, newcomer: Newcomer) {
   const { name, occupancy = member.occupancy, classId = member.classId, firstMonth } = newcomer
   const isNobody = isDefaultPayerName(name)
+  // Chosen just now: a new owner doesn't live there yet.
+  const staysEmpty = occupancy === 'KOSONG' && member.occupancy !== 'KOSONG'
+  const isLivedIn = member.kind === 'RUMAH' && occupancy !== 'DIKONTRAKKAN' && !staysEmpty
   const house = isNobody
     ? { status: member.status, occupancy, class_id: classId }
     : {
         status: 'AKTIF',
         left_on: null,
-        occupancy: member.kind === 'RUMAH' && occupancy !== 'DIKONTRAKKAN' ? 'DIHUNI' : occupancy,
-        class_id: isEmptyHouseClass(db, classId) ? defaultClassFor(db, 'RUMAH') : classId,
+        occupancy: isLivedIn ? 'DIHUNI' : occupancy,
+        class_id: !staysEmpty && isEmptyHouseClass(db, classId) ? defaultClassFor(db, 'RUMAH') : classId,
       }
   const isBilled = house.status === 'AKTIF'
   return { house, bills: isBilled ? planBills(db, member, house.class_id ?? null, firstMonth) : undefined }

@@ -6,7 +6,7 @@ import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
 import { findNewcomer, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
-import { isDefaultPayerName, type VivovMember } from './members'
+import { isDefaultPayerName, standsEmpty, type VivovMember } from './members'
 import { type Newcomer, newBillsText } from './move-in'
 
 /*
@@ -36,11 +36,10 @@ export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer
   if (question) throw new AppError('SAME_PERSON', `${question.title} ${question.change}`, undefined, question)
   if (isNameOfOne(member.contactName, typed.name)) return false
   // Who is known from elsewhere keeps his record.
-  return isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findNewcomer(db, member, typed) !== undefined)
+  return (
+    isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findNewcomer(db, member, typed) !== undefined)
+  )
 }
-
-export const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
-  status !== 'AKTIF' || occupancy === 'KOSONG'
 
 /** The officer chose so for a house that stood empty. */
 export const isLivedInAgain = (member: VivovMember, chosen: Newcomer['occupancy']): boolean =>
@@ -59,7 +58,7 @@ export function firstNameQuestion(
   const ifAny = (text: string) => (amount === 0 ? '' : text)
   return {
     title: `${typed.name} warga baru?`,
-    change: `${member.code} dulu kosong${ifAny(`, dengan ${what} ${formatRupiah(amount)}`)}.`,
+    change: `${member.code} ${member.status === 'AKTIF' ? 'dulu kosong' : 'tidak aktif'}${ifAny(`, dengan ${what} ${formatRupiah(amount)}`)}.`,
     ifYes: withNewBills(`Ya, baru pindah ke sini${ifAny(`: ${what} itu tidak ikut`)}.`, db, member, typed),
     ifNo: `Bukan, pemilik lama${ifAny(`: ${what} itu ikut`)}.`,
     yesIsSame: false,
@@ -96,8 +95,9 @@ function changedPersonQuestion(
   }
 }
 
+/** The answer names those who were there before: without a word, they would seem to be billed. */
 const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
-  `${answer} ${newBillsText(db, member, typed)}`.trimEnd()
+  `${answer} ${newBillsText(db, member, typed).replace(/^Ditagih/, 'Warga baru ditagih')}`.trimEnd()
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)

@@ -493,9 +493,11 @@ test.each<[string, Record<number, 'Ani' | 'Edi' | 'left' | 'a note'>[]]>([
   expect(listMemberContacts(group.db, id).filter(({ toOn }) => !toOn)).toMatchObject([{ name: 'Ani' }])
   moveClock('2025-03-03')
   generateDueDuesInvoices(phones[1])
-  const bills = queryAll(phones[1].db, 'SELECT period FROM bill_invoices WHERE customer_id = ? ORDER BY period', [
-    customerId,
-  ])
+  const bills = queryAll(
+    phones[1].db,
+    'SELECT period FROM bill_invoices WHERE customer_id = ? ORDER BY period',
+    [customerId],
+  )
   expect(bills.at(-1)).toEqual({ period: '2025-03' })
 })
 

@@ -7,9 +7,8 @@ import { nextMonthKey } from '../../../shared/periods'
 import { defaultClassFor, listMemberClasses } from '../fees/classes'
 import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
 import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
-import { defaultPayerName, getVivovMember, shownPhone } from '../members'
+import { defaultPayerName, getVivovMember, shownPhone, standsEmpty } from '../members'
 import { newBillsText } from '../move-in'
-import { standsEmpty } from '../same-person'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
 export function loadMemberForm(context: ServiceContext, memberId?: string) {

@@ -7,9 +7,9 @@ import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-period
 import { isNameOfOne } from '../contacts'
 import { defaultClassFor } from '../fees/classes'
 import { codeTakenText, newcomerHint } from '../member-draft'
-import { knownName, type VivovMember } from '../members'
+import { knownName, standsEmpty, type VivovMember } from '../members'
 import { newBillsText } from '../move-in'
-import { firstNameQuestion, isLivedInAgain, standsEmpty } from '../same-person'
+import { firstNameQuestion, isLivedInAgain } from '../same-person'
 import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
 
 /*
