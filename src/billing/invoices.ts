@@ -45,7 +45,8 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
  */
 export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND i.issued_at < i.period
   AND ((SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
-    OR i.period_from > coalesce((SELECT end_on FROM bill_schedules WHERE id = i.schedule_id), '9'))
+    OR EXISTS (SELECT 1 FROM bill_schedules s WHERE s.id = i.schedule_id
+      AND (i.period_from > s.end_on OR (i.period_from >= s.start_on AND i.customer_id <> s.customer_id))))
   AND ${MADE_AHEAD})`
 
 export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr

@@ -191,6 +191,20 @@ const stories = {
     now: ['4 5 6: 50'],
     before: ['1: 50'],
   },
+  'months ahead that are given back after the move are the newcomers’': {
+    live() {
+      add(family)
+      issue('2025-01-06')
+      const payment = { memberId: house, invoiceIds: [], monthsAhead: 3, amount: 150_000 }
+      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      moveClock('2025-01-20')
+      moveInto('Ani')
+      moveClock('2025-02-15')
+      for (const { paymentId } of paid) cancelBillPayment(group.context, paymentId, 'pindah')
+    },
+    now: ['2 3 4 5 6: 50'],
+    before: ['1: 50'],
+  },
   'who came back for days only is followed at once': {
     live() {
       add(family)

@@ -141,19 +141,22 @@ function planBills(db: AppDatabase, member: VivovMember, classId: string | null,
   const standing = loadMemberTerms(db, billed)
   const schedule = requireBillSchedule(db, billed.schedule_id)
   const { issued } = storedPeriods(db, schedule.id)
-  let firstMonth = [presentMonth(db), schedule.start_on.slice(0, 7), notBefore].sort()[2]
-  const wasEnded = member.status !== 'AKTIF' || isStillAway(db, billed, firstMonth)
+  let startMonth = [presentMonth(db), schedule.start_on.slice(0, 7), notBefore].sort()[2]
+  const wasEnded = member.status !== 'AKTIF' || isStillAway(db, billed, startMonth)
   const takesNewest = wasEnded || classId !== member.classId
   const termsIn = (month: string) =>
     takesNewest ? newestTerms(db, { ...billed, class_id: classId }, month) : termsOfMonth(standing, month)!
   const dueOn = (month: string) => `${month}-${padTwo(termsIn(month).due.day ?? 1)}`
-  while (issued.has(firstMonth) || dueOn(firstMonth) < todayKeyInZone(db))
-    firstMonth = nextMonthKey(firstMonth)
+  while (dueOn(startMonth) < todayKeyInZone(db)) startMonth = nextMonthKey(startMonth)
+  // What who left has paid ahead is theirs from the start, should it be given back.
+  let firstMonth = startMonth
+  while (issued.has(firstMonth)) firstMonth = nextMonthKey(firstMonth)
   return {
     scheduleId: schedule.id,
-    firstMonth,
-    startOn: dueOn(firstMonth),
+    startMonth,
+    startOn: dueOn(startMonth),
     takesNewest,
+    firstMonth,
     monthlyDues: monthlyDuesIn(termsIn(firstMonth), firstMonth),
   }
 }
@@ -163,10 +166,10 @@ function startBills(
   context: ServiceContext,
   memberId: string,
   customerId: string,
-  { scheduleId, firstMonth, startOn, takesNewest }: PlannedBills,
+  { scheduleId, startMonth, startOn, takesNewest }: PlannedBills,
 ): void {
   const { db } = context
-  continueSchedule(db, scheduleId, firstMonth)
+  continueSchedule(db, scheduleId, startMonth)
   reviseRow(db, 'bill_schedules', scheduleId, { start_on: startOn })
   // Drafts of times yet to come are theirs: who left would pay them from credit.
   reviseRows(
@@ -174,12 +177,12 @@ function startBills(
     'bill_invoices',
     { customer_id: customerId },
     "schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period >= ? AND period_from >= ?",
-    [scheduleId, firstMonth, todayKeyInZone(db)],
+    [scheduleId, startMonth, todayKeyInZone(db)],
   )
-  for (const relief of listOpenReliefs(db, memberId, firstMonth))
-    endRelief(context, relief, previousPeriodKey(firstMonth))
+  for (const relief of listOpenReliefs(db, memberId, startMonth))
+    endRelief(context, relief, previousPeriodKey(startMonth))
   const take = takesNewest ? takeNewestTerms : takeReliefs
-  take(context, memberId, firstMonth, MOVING_IN)
+  take(context, memberId, startMonth, MOVING_IN)
   redraftBills(db, scheduleId)
 }
 

@@ -1,3 +1,4 @@
+import { GIVEN_BACK } from '../../../billing/invoices'
 import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
 import { redraftBills, storedPeriods } from '../../../billing/schedules/schedule-runs'
 import {
@@ -291,7 +292,15 @@ export const monthlyDuesIn = ({ fees = [] }: ScheduleTerms, month: string): numb
 
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   const begins = [presentMonth(db), monthOfNewest(db, member)]
-  return notBeforeStart(db, member, begins.sort()[1])
+  const month = notBeforeStart(db, member, begins.sort()[1])
+  // Who lived there before may have paid the newcomers' first months, or be asked for them.
+  const last = queryOne<{ period: string | null }>(
+    db,
+    `SELECT max(period) AS period FROM bill_invoices i WHERE schedule_id = ? AND period BETWEEN ? AND '9'
+       AND customer_id <> ? AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL AND NOT ${GIVEN_BACK}`,
+    [member.schedule_id, month, member.customer_id],
+  )!.period
+  return last ? nextMonthKey(last) : month
 }
 
 /** With which a member last took what was newest; "" for who never did. */
