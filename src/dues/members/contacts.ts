@@ -164,10 +164,11 @@ export function findNewcomer(
   member: VivovMember,
   { name, phone }: ContactInput,
 ): string | undefined {
+  const isNamedSo = member.kind === 'RUMAH' ? isNameOfOne : isSameName
   const isBack = (known: MemberContact) =>
     known.toOn === todayKeyInZone(db) &&
     known.customerId !== member.customerId &&
-    isNameOfOne(known.name, name) &&
+    isNamedSo(known.name, name) &&
     (!phone || isNumberOf(member, phone))
   return findPerson(db, { name, phone }) ?? listMemberContacts(db, member.id).find(isBack)?.customerId
 }

@@ -40,13 +40,11 @@ export function requireFreeCode(db: AppDatabase, code: string, exceptMemberId?: 
   if (holder) throw newInvalidError(codeTakenText(code, holder.status))
 }
 
-/** A house that people left waits for the next ones, who are noted there. */
+/** A house that people left waits for the next ones, who are noted there. The board hides it until it is asked for. */
 export const codeTakenText = (code: string, status: MemberStatus): string =>
   status === 'AKTIF'
     ? `${code} sudah terdaftar`
-    : `${code} sudah terdaftar, tetapi tidak aktif. ${newcomerHint(code)}`
-
-export const newcomerHint = (code: string): string => `Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`
+    : `${code} sudah terdaftar, tetapi tidak aktif. Ada warga baru? Centang "Tampilkan yang pindah / berhenti", buka ${code}, lalu pakai "Warga baru".`
 
 /** The payer of a house without a name is called after the house. */
 export function checkName(typed: string | null | undefined, houseCode: string | undefined): string {

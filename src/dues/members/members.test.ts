@@ -280,7 +280,7 @@ test.each(['the form', '"Warga baru"'])(
     if (way === 'the form') {
       expect(questionAbout(id, draft)).toMatchObject({
         change: 'Dulu Budi, sekarang Ani.',
-        ifNo: 'Bukan: tunggakan, saldo, dan nomor HP tetap milik Budi. Warga baru ditagih mulai Februari 2025: Rumah dihuni, Rp50.000.',
+        ifNo: 'Bukan: tunggakan, saldo, dan nomor HP tetap milik Budi. Yang baru ditagih mulai Februari 2025: Rumah dihuni, Rp50.000.',
       })
       updateVivovMember(context, id, draft, false)
     } else changeMainContact(context, id, { name: 'Ani' })

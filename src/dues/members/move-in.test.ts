@@ -273,7 +273,7 @@ test('who moves to another house takes his credit along, and the next one there 
   const customerId = getVivovMember(db, house).customerId!
   postCustomerCreditEntry(context, { customerId, amount: 80_000, kind: 'TOPUP', note: '' })
   endMember(context, house, 'PINDAH')
-  expect(() => add(family)).toThrow('Ada warga baru? Buka A-1, lalu pakai "Warga baru".')
+  expect(() => add(family)).toThrow('buka A-1, lalu pakai "Warga baru".')
   add({ code: 'A-2', name: 'Tuti' })
   moveInto('Pak Budi')
   expect(customerCreditBalance(context, getVivovMember(db, house).customerId!)).toBe(80_000)

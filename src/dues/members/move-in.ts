@@ -72,7 +72,7 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
     const { house, bills } = planMove(db, member, newcomer)
     const customerId = recordOf(context, member, newcomer)
     reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
-    startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.startOn })
+    startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn })
     endContactPeriod(db, id, 'KEDUA')
     renewTrackCode(db, id)
     if (scheduleId) reviseRow(db, 'bill_schedules', scheduleId, { customer_id: customerId })
@@ -157,6 +157,7 @@ function planBills(db: AppDatabase, member: VivovMember, classId: string | null,
     startOn: dueOn(startMonth),
     takesNewest,
     firstMonth,
+    firstOn: dueOn(firstMonth),
     monthlyDues: monthlyDuesIn(termsIn(firstMonth), firstMonth),
   }
 }

@@ -97,7 +97,7 @@ function changedPersonQuestion(
 
 /** The answer names those who were there before: without a word, they would seem to be billed. */
 const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
-  `${answer} ${newBillsText(db, member, typed).replace(/^Ditagih/, 'Warga baru ditagih')}`.trimEnd()
+  `${answer} ${newBillsText(db, member, typed).replace(/^Ditagih/, 'Yang baru ditagih')}`.trimEnd()
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)

@@ -6,7 +6,7 @@ import { oldDepositIds } from '../../../customers/credit'
 import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-periods'
 import { isNameOfOne } from '../contacts'
 import { defaultClassFor } from '../fees/classes'
-import { codeTakenText, newcomerHint } from '../member-draft'
+import { codeTakenText } from '../member-draft'
 import { knownName, standsEmpty, type VivovMember } from '../members'
 import { newBillsText } from '../move-in'
 import { firstNameQuestion, isLivedInAgain } from '../same-person'
@@ -86,7 +86,7 @@ function whatHinders(db: AppDatabase, house: VivovMember, line: ListedMember): s
   }
   if (!line.name || !standsEmpty(house)) return undefined
   const question = firstNameQuestion(db, house, { name: line.name, occupancy: 'DIHUNI' })
-  return question && [question.change, newcomerHint(code)]
+  return question && [question.change, `Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`]
 }
 
 /** What the house's own books say already. */

@@ -176,7 +176,7 @@ test('whoever a list names in an empty house has moved in, unless only people ca
     'Ditagih mulai Maret 2025: Rumah dihuni, Rp50.000.',
     '-. A-2 dulu kosong, dengan tunggakan Rp85.000.. Ada warga baru? Buka A-2, lalu pakai "Warga baru".',
     '',
-    '-. A-4 sudah terdaftar, tetapi tidak aktif. Ada warga baru? Buka A-4, lalu pakai "Warga baru".',
+    '-. A-4 sudah terdaftar, tetapi tidak aktif. Ada warga baru? Centang "Tampilkan yang pindah / berhenti", buka A-4, lalu pakai "Warga baru".',
     'Ditagih mulai Maret 2025: Rumah dihuni, Rp50.000.',
   ])
   expect([take(...list), take(...list)]).toEqual([3, 0])
