@@ -40,8 +40,8 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
 
 /**
  * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began, or to somebody who had
- * left by then. It owes nothing. Its month can be paid ahead again, and else is billed when its time comes, by the terms
- * of then. Each run asks this of all unpaid bills, so what is quickly told comes first.
+ * left by then, whether others have moved in or not. It owes nothing. Its month can be paid ahead again, and else is billed
+ * when its time comes, by the terms of then. Each run asks this of all unpaid bills, so what is quickly told comes first.
  */
 export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND i.issued_at < i.period
   AND ((SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
