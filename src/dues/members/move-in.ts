@@ -148,7 +148,7 @@ function planBills(db: AppDatabase, member: VivovMember, classId: string | null,
     takesNewest ? newestTerms(db, { ...billed, class_id: classId }, month) : termsOfMonth(standing, month)!
   const dueOn = (month: string) => `${month}-${padTwo(termsIn(month).due.day ?? 1)}`
   while (dueOn(startMonth) < todayKeyInZone(db)) startMonth = nextMonthKey(startMonth)
-  // What who left has paid ahead is theirs from the start, should it be given back.
+  // Months that who left has paid ahead become theirs if the money is given back.
   let firstMonth = startMonth
   while (issued.has(firstMonth)) firstMonth = nextMonthKey(firstMonth)
   return {
@@ -167,7 +167,7 @@ function startBills(
   context: ServiceContext,
   memberId: string,
   customerId: string,
-  { scheduleId, startMonth, startOn, takesNewest }: PlannedBills,
+  { scheduleId, startMonth, startOn, firstMonth, takesNewest }: PlannedBills,
 ): void {
   const { db } = context
   continueSchedule(db, scheduleId, startMonth)
@@ -180,8 +180,8 @@ function startBills(
     "schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period >= ? AND period_from >= ?",
     [scheduleId, startMonth, todayKeyInZone(db)],
   )
-  for (const relief of listOpenReliefs(db, memberId, startMonth))
-    endRelief(context, relief, previousPeriodKey(startMonth))
+  for (const relief of listOpenReliefs(db, memberId, firstMonth))
+    endRelief(context, relief, previousPeriodKey(firstMonth))
   const take = takesNewest ? takeNewestTerms : takeReliefs
   take(context, memberId, startMonth, MOVING_IN)
   redraftBills(db, scheduleId)

@@ -68,10 +68,10 @@ export function mergeRow(table: ContractTable, versions: Versions<SqlRow>, rules
   }
 
   const merged = Object.fromEntries(table.columns.map(({ name }) => [name, mergeColumn(name)]))
-  const { column = '', columns = [] } = table.merge?.tellOf ?? {}
-  if (isSameJson(mine[column], pulled[column])) return merged
-  const side = isSameJson(merged[column], mine[column]) ? mine : pulled
-  return { ...merged, ...Object.fromEntries(columns.map(name => [name, side[name]])) }
+  const tellOf = table.merge?.tellOf
+  if (!tellOf || mine[tellOf.column] === pulled[tellOf.column]) return merged
+  const side = merged[tellOf.column] === mine[tellOf.column] ? mine : pulled
+  return { ...merged, ...Object.fromEntries(tellOf.columns.map(name => [name, side[name]])) }
 }
 
 /** One value of the two: the only one that changed, else the later. Of a row that both made, the pulled unless empty. */
