@@ -4,6 +4,7 @@ import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/dat
 import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
+import { inTheseBooks } from '../group/group-kind'
 import { totalOf } from '../shared/numbers'
 import { insertAccountTransaction } from './accounts'
 import { shortfallId } from './shift-cash'
@@ -16,20 +17,30 @@ import { insertCashMovement, type Shift } from './shifts'
  * with the record that caused it: once, and only where both are of the same sum.
  */
 
-/** Part of undoing a record of this shift, when what it moved is noted. Nothing was booked while the shift is open. */
-export function takeBackCausedDifference(context: ServiceContext, shiftId: string | null | undefined): void {
+/** Part of undoing a record, when what it moved is noted: of its shift, if it has one, and when it was made. */
+export function takeBackCausedDifference(
+  context: ServiceContext,
+  shiftId: string | null | undefined,
+  recordedAt: string,
+): void {
   const { db } = context
-  const shifts = shiftsCountedWith(db, shiftId)
-  const differences = listDifferences(db, shifts)
-  if (differences.length === 0) return
-  const counted = shifts.map(shift => shift.closed_at!).sort()
-  const undone = listUndone(db, differences[0].accountId, counted.at(-1)!).filter(
-    ({ recordedIn, isFound }) => !isFound && shifts.some(({ id }) => id === recordedIn),
-  )
-  const cause = findCause(undone, sumOf(differences))
-  if (!cause) return
-  takeBack(context, differences)
-  returnToShift(context, cause, cancelledNote(differences[0]))
+  const ofBox = laterCountsOfBox(db, shiftId, recordedAt).map(shift => [shift])
+  for (const shifts of [shiftsCountedWith(db, shiftId), ...ofBox]) {
+    const differences = listDifferences(db, shifts)
+    if (differences.length === 0) continue
+    const countedAt = shifts
+      .map(shift => shift.closed_at!)
+      .sort()
+      .at(-1)!
+    const undone = listUndone(db, differences[0].accountId, countedAt).filter(
+      record => !record.isFound && record.recordedAt <= countedAt,
+    )
+    const cause = findCause(undone, sumOf(differences))
+    if (!cause) continue
+    takeBack(context, differences)
+    returnToShift(context, cause, cancelledNote(differences[0]))
+    return
+  }
 }
 
 /** Whether what a count found on an account comes from a record that was older, and has been undone since. */
@@ -89,6 +100,23 @@ function shiftsCountedWith(db: AppDatabase, shiftId: string | null | undefined):
       shift.closed_at! > (closedItself(shift) ? before : count.opened_at),
   )
 }
+
+/**
+ * All officers but the collectors keep their cash in one box. So whoever counts it may find what another has noted, or what
+ * was paid out of it in no shift. Answers the counts that found a difference since, but for a collector's record only those
+ * after he handed his cash over.
+ */
+const laterCountsOfBox = (db: AppDatabase, shiftId: string | null | undefined, recordedAt: string): Shift[] =>
+  queryAll<Shift>(
+    db,
+    `SELECT s.* FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+     WHERE s.cash_diff <> 0 AND s.closed_at >= ?1 AND r.system_role IS NOT ?2 AND ${inTheseBooks(db, 's.location_id')}
+       AND NOT EXISTS (
+         SELECT 1 FROM shifts o JOIN users u ON u.id = o.user_id JOIN roles r ON r.id = u.role_id
+         WHERE o.id = ?3 AND r.system_role = ?2 AND coalesce(o.closed_at, '~') > s.closed_at)
+     ORDER BY s.closed_at`,
+    [recordedAt, editionConfig.collector.role, shiftId ?? null],
+  )
 
 const closedItself = ({ note }: Shift): boolean => note?.includes(editionConfig.cash.autoCloseNote) === true
 
@@ -174,8 +202,8 @@ function takeBack({ db, user }: ServiceContext, differences: readonly Difference
 
 /** By the books the cash was given back out of the canceller's shift, or out of earlier days' cash. It never was. */
 function returnToShift(context: ServiceContext, cause: readonly Undone[], reason: string): void {
-  const [{ id, shiftId }] = cause
-  if (!shiftId) return
+  const [{ id, shiftId, recordedIn }] = cause
+  if (!shiftId || shiftId === recordedIn) return
   const given = cause.filter(record => record.shiftId === shiftId)
   const amount = -sumOf(given) - totalOf(given.map(record => fromEarlierDaysFor(context.db, record.id)))
   if (amount <= 0) return

@@ -142,5 +142,5 @@ function returnMoney(context: ServiceContext, expense: Expense, reason: string, 
       at,
     })
   }
-  takeBackCausedDifference(context, shift_id)
+  takeBackCausedDifference(context, shift_id, expense.at)
 }

@@ -14,6 +14,7 @@ import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { payMemberInvoices } from './bills/pay-member-invoices'
 import { handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
+import { saveOpeningBalances } from './cashbook/opening-balances'
 import { recordOtherIncome } from './cashbook/other-income'
 import { refundSaleFromFunds } from './cashbook/sale-returns'
 import {
@@ -218,6 +219,35 @@ function payAndCancel(amount: number) {
   const payment = take(owner, 0, amount)
   return () => cancel(payment)
 }
+
+function spendAndCancel(amount: number) {
+  const lamp = { amount, purpose: 'Lampu', fundId: generalFundId(group.db)! }
+  const accountId = listBookCashAccounts(group.db)[0].id
+  const expense = recordVivovExpense(owner, { ...lamp, accountId, noReceiptReason: 'hilang' })
+  return () => cancelVivovExpense(owner, expense, 'salah catat')
+}
+
+test.each([
+  { what: 'a payment', record: () => payAndCancel(DUES) },
+  { what: 'other income', record: () => earnAndVoid(40_000) },
+  { what: 'an expense, more than his shift holds', record: () => spendAndCancel(90_000) },
+])(
+  'what the owner noted by mistake, and the treasurer found as she counted the box, counts once: $what',
+  ({ record }) => {
+    const treasurer = group.as('CASHIER')
+    saveOpeningBalances(
+      owner,
+      { [listBookCashAccounts(owner.db)[0].id]: 500_000 },
+      { [generalFundId(owner.db)!]: 500_000 },
+    )
+    take(owner, 1, 50_000)
+    const undo = record()
+    take(treasurer, 2)
+    closeOwnShift(treasurer, 550_000 + DUES, '', 'REAL')
+    undo()
+    expect([held(), inShift()]).toEqual([550_000 + DUES, 50_000])
+  },
+)
 
 test.each([
   { what: 'a payment', record: () => payAndCancel(DUES) },

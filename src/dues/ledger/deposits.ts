@@ -34,7 +34,7 @@ export function bookOverpaymentDeposit(
 }
 
 /** Part of cancelling the payment. */
-export function reverseDepositOnVoid(context: ServiceContext, { id, method, number }: BillPayment): void {
+export function reverseDepositOnVoid(context: ServiceContext, { id, method, number, at }: BillPayment): void {
   const deposit = findBooking(context.db, 'vivov_titipan', id)
   if (!deposit) return
   const { account_id: accountId, amount } = deposit
@@ -43,7 +43,7 @@ export function reverseDepositOnVoid(context: ServiceContext, { id, method, numb
   const note = `Batal kelebihan bayar ${number}`
   takingBackFromShift(context, shift, { recordId: id, reason: note, at: nowIso() }, () => {
     book(context, 'vivov_titipan_void', id, { accountId, amount, note, shift })
-    takeBackCausedDifference(context, takenBy)
+    takeBackCausedDifference(context, takenBy, at)
   })
 }
 

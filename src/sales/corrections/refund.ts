@@ -112,7 +112,7 @@ function refundTransaction(
   takingBackFromShift(context, shift, takenBack, () => {
     insertRow(db, 'refunds', refund)
     payBack(context, plan.sale, refund, ids, correctedBy ? accountPaidInto(db, refund) : undefined)
-    takeBackCausedDifference(context, plan.sale.shift_id)
+    takeBackCausedDifference(context, plan.sale.shift_id, plan.sale.at)
   })
   const { receivable, receivableCredit } = plan
   if (receivable && receivableCredit > 0) {

@@ -1,6 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../../access/approvals'
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction } from '../../cash/accounts'
+import { takeBackCausedDifference } from '../../cash/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../../core/database'
@@ -64,6 +65,7 @@ function voidTransaction(context: ServiceContext, { saleId, reason, credentials 
   takingBackFromShift(context, { id: sale.shift_id! }, takenBack, () => {
     updateRows(db, 'sales', voided, 'id = ?', [saleId])
     for (const hook of listSaleHooks()) hook.onVoid?.(context, { at, items, sale })
+    takeBackCausedDifference(context, sale.shift_id, sale.at)
   })
   insertAuditLog(db, user.id, 'VOID', 'sales', {
     entityId: saleId,
