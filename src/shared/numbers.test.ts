@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatMilliQty, roundHalfAwayFromZero, roundHalfUp } from './numbers'
+import { formatMilliQty, numberRanges, roundHalfAwayFromZero, roundHalfUp } from './numbers'
 
 test.each([
   [2.5, 3, 3],
@@ -20,4 +20,8 @@ test.each([
   [-250, '-0.25'],
 ])('%d thousandths read %s', (milli, text) => {
   expect(formatMilliQty(milli)).toBe(text)
+})
+
+test('numbers in a row are told by the first and the last', () => {
+  expect(numberRanges([2, 4, 5, 7, 8, 9, 10, 12])).toBe('2, 4, 5, 7–10, 12')
 })

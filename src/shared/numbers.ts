@@ -16,6 +16,16 @@ export function totalOf(amounts: Iterable<number>): number {
   return total
 }
 
+/** "3, 4, 6–41", of numbers in their order. */
+export function numberRanges(numbers: readonly number[]): string {
+  const isWithin = (number: number, place: number) =>
+    numbers[place - 1] === number - 1 && numbers[place + 1] === number + 1
+  return numbers
+    .map((number, place) => (isWithin(number, place) ? '–' : `${number}`))
+    .join(', ')
+    .replace(/(, –)+, /g, '–')
+}
+
 /** A whole number from `least` to `most`. */
 export const isWholeBetween = (
   value: unknown,

@@ -111,8 +111,9 @@ function savedCount(
 const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: number): boolean =>
   queryOne(
     db,
-    `SELECT 1 FROM account_transactions WHERE account_id = ? AND at >= ?
-     GROUP BY coalesce(ref_id, id) HAVING sum(iif(direction = 'IN', amount, -amount)) * ? BETWEEN 1 AND ?`,
+    `SELECT 1 FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
+     WHERE t.account_id = ? AND t.at >= ? GROUP BY coalesce(r.sale_id, t.ref_id, t.id)
+     HAVING sum(iif(t.direction = 'IN', t.amount, -t.amount)) * ? BETWEEN 1 AND ?`,
     [accountId, at, Math.sign(gap), Math.abs(gap)],
   ) !== undefined
 

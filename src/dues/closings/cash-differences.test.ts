@@ -12,6 +12,7 @@ import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
+import { refundSaleFromFunds } from '../cashbook/sale-returns'
 import { loadClosingPage } from './answers/closing-page'
 import {
   checkClosingReport,
@@ -149,6 +150,16 @@ test.each([3, 6, 12])('two officers take cash for %i months: the page names just
 })
 
 const lateIncome = (day = '2024-04-28') => [moveClock(day), g.earn(30_000), moveClock('2024-05-06')]
+function giveBack(saleId: string): void {
+  const { id } = queryOne<{ id: string }>(g.db, 'SELECT id FROM sale_items WHERE sale_id = ?', [saleId])!
+  refundSaleFromFunds(g.context, {
+    saleId,
+    lines: [{ saleItemId: id, qtyMilli: 1000, restock: false }],
+    method: 'CASH',
+    reason: 'salah catat',
+    idempotencyKey: `refund-${saleId}`,
+  })
+}
 const twoExpensesAmongOthers = () => [g.earn(40_000), g.spend(20_000), g.spend(5000), g.spend(9000)]
 
 test.each<[string, number, number, number, () => unknown]>([
@@ -157,6 +168,7 @@ test.each<[string, number, number, number, () => unknown]>([
   ['the same of 1 May', 680_000, 30_000, 0, () => [lateIncome('2024-05-01'), g.earn(40_000)]],
   ['a forgotten expense was entered', 630_000, -20_000, 0, () => g.spend(20_000)],
   ['more was spent than is missing', 645_000, -5000, -5000, () => g.spend(20_000)],
+  ['20.000 came in, and was given back', 680_000, 30_000, 30_000, () => giveBack(g.earn(20_000))],
 ])('a saved count keeps its difference until the books explain it: then %s', (...test) => {
   const [, counted, found, left, since] = test
   save(counted)

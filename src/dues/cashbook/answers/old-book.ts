@@ -1,3 +1,4 @@
+import { hasUnheardPhone } from '../../../cash/cash-box'
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { requireVivovManage } from '../../../group/rights'
@@ -8,7 +9,12 @@ import { oldBookProblemMessages } from '../old-book/row-problems'
 
 export function loadOldBookPage(context: ServiceContext) {
   requireVivovManage(context)
-  return { hindrance: oldBookHindrance(context), accounts: listBookCashAccounts(context.db) }
+  const { db } = context
+  return {
+    hindrance: oldBookHindrance(context),
+    accounts: listBookCashAccounts(db),
+    unheardPhone: hasUnheardPhone(db),
+  }
 }
 
 /**

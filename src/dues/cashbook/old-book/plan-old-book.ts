@@ -5,7 +5,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { addDaysToKey, formatDayMonthShort } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { formatRupiah } from '../../../shared/money'
-import { totalOf } from '../../../shared/numbers'
+import { numberRanges, totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import { firstMoneyDay } from '../../ledger/first-money'
 import { type DuesFund, listActiveFunds } from '../../ledger/funds'
@@ -132,7 +132,7 @@ function recordedHereNotes(rows: readonly OldBookRow[], startDate: string): stri
   const numbers = rows.filter(({ isRecordedHere }) => isRecordedHere).map(({ rowNumber }) => rowNumber)
   if (numbers.length === 0) return []
   return [
-    `Baris ${numbers.join(', ')} (sejak ${formatDayMonthShort(startDate)}) tidak ikut disimpan, karena kas sudah dicatat di aplikasi. Catat di aplikasi bila ada yang belum.`,
+    `Baris ${numberRanges(numbers)} (sejak ${formatDayMonthShort(startDate)}) tidak ikut disimpan, karena kas sudah dicatat di aplikasi. Catat di aplikasi bila ada yang belum.`,
   ]
 }
 

@@ -1,6 +1,6 @@
 import { leftOutNotes, unreadColumnNotes } from '../../../documents/imports/titles'
 import type { ImportTable } from '../../../documents/tabular-file'
-import { totalOf } from '../../../shared/numbers'
+import { numberRanges, totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import type { DuesFund } from '../../ledger/funds'
 import { refusalOf } from './file-doubts'
@@ -82,5 +82,5 @@ const lastBalance = (oldestFirst: readonly ReadRow[]): number | undefined =>
 function emptyRowNotes(rows: readonly ReadRow[]): string[] {
   const empty = rows.filter(row => row.hasOwnDay && row.name && !hasMoney(row))
   const numbers = empty.map(({ rowNumber }) => rowNumber).sort((a, b) => a - b)
-  return numbers.length > 0 ? [`Baris ${numbers.join(', ')} tidak berisi uang, dilewati`] : []
+  return numbers.length > 0 ? [`Baris ${numberRanges(numbers)} tidak berisi uang, dilewati`] : []
 }

@@ -10,6 +10,7 @@ import { refundSaleFromFunds } from '../../cashbook/sale-returns'
 import { generalFundId, listBookCashAccounts } from '../../ledger/funds'
 import { publishClosing } from '../closing-steps'
 import { loadReportPeriods } from './cash-reports'
+import { loadClosingPage } from './closing-page'
 
 interface Beginning {
   kind: GroupKind
@@ -72,6 +73,7 @@ test.each<Beginning>([
 
     const [latest, first] = ended
     const oldest = ofBook[1]
+    expect(loadClosingPage(context, oldest).shown?.doFirst).toContain(`Tutup buku ${lastOfBook}`)
     expect(() => publishClosing(context, oldest)).toThrow(`Tutup buku ${lastOfBook}`)
     for (const period of [first, oldest, latest]) publishClosing(context, period)
   },

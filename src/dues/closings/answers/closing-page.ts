@@ -7,7 +7,7 @@ import { findForgottenDrafts } from '../../bills/answers/month-status'
 import { accountsToCount } from '../cash-counts'
 import { closingPublishedElsewhere } from '../closing-steps'
 import { closingAwaitsCheckBy, closingIsLocked, loadVivovClosing } from '../closings'
-import { loadClosingReport } from '../report/reports'
+import { loadClosingReport, reportToBeginWith } from '../report/reports'
 import { closingState, orRefusal } from './closing-state'
 
 /** All that the closing of one period shows. What the count differs by, the screen works out while it is typed. */
@@ -36,6 +36,8 @@ export function loadClosingPage(context: ServiceContext, period: string) {
           closing && closingIsLocked(closing) ? [] : accountsToCount(context, report, closing?.work),
         count: { actual, reason },
         forgottenBills: findForgottenBills(context, period),
+        /** What to do before this period can be closed. */
+        doFirst: reportToBeginWith(db, period),
         openingIsMissing: openingIsMissing(db),
         canSetOpening: hasPermission(context, 'settings.manage'),
         fixNote,

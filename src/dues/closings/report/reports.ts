@@ -69,7 +69,8 @@ function requireClosable(db: AppDatabase, period: string): void {
     throw newInvalidError(
       `${periodLabel(period)} belum selesai. Tutup buku sesudah tanggal ${formatDateLong(last)}.`,
     )
-  refuseToBeginInOldBook(db, period, today)
+  const first = reportToBeginWith(db, period)
+  if (first) throw newInvalidError(first)
   const waiting = listExpensesAwaitingApproval(db).filter(({ at }) => localDateOf(db, at) <= last).length
   if (waiting > 0)
     throw newInvalidError(
@@ -79,16 +80,16 @@ function requireClosable(db: AppDatabase, period: string): void {
 
 /**
  * Each report waits for the one before it: a first one of an old book's early days would have all its years closed one by
- * one. Behind a later report they stand alone.
+ * one. Behind a later report they stand alone. Answers what to do before, if the period is one of these.
  */
-function refuseToBeginInOldBook(db: AppDatabase, period: string, today: string): void {
+export function reportToBeginWith(db: AppDatabase, period: string): string | undefined {
   const kind = periodKindOfKey(period)
-  if (latestPublishedPeriod(db, kind)) return
+  if (latestPublishedPeriod(db, kind)) return undefined
   const { at } = queryOne<{ at: string | null }>(
     db,
     `SELECT max(at) AS at FROM account_transactions WHERE ref_type = 'vivov_import' AND ${onTheseAccounts(db)}`,
   )!
   const lastOfBook = at ? periodKeyOf(localDateOf(db, at), kind) : period
-  const first = [lastOfBook, previousPeriodKey(periodKeyOf(today, kind))].sort()[0]
-  if (period < first) throw newInvalidError(`Tutup buku ${periodLabel(first)} dulu`)
+  const first = [lastOfBook, previousPeriodKey(periodKeyOf(todayKeyInZone(db), kind))].sort()[0]
+  return period < first ? `Tutup buku ${periodLabel(first)} dulu` : undefined
 }

@@ -9,6 +9,7 @@ import { askReason, confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { Note } from '../../../page/layout/text'
+import { SaveHint } from '../../../page/rows/notice-card'
 import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
 import type { CashCount } from '../cash-counts'
@@ -23,7 +24,7 @@ interface ActionProps {
 
 /** The step that the closing waits for, where this officer can take it. */
 export function nextStep(props: ActionProps) {
-  const { stage, canEdit, chairHere, otherApprover, isChairsOffice } = props.closing
+  const { stage, canEdit, chairHere, otherApprover, isChairsOffice, doFirst } = props.closing
   if (stage === 'published' || !(chairHere || canEdit)) return undefined
   if (stage === 'sent') return <CheckButtons {...props.closing} />
   if (stage === 'checked')
@@ -34,6 +35,7 @@ export function nextStep(props: ActionProps) {
       </>
     )
   if (!canEdit) return undefined
+  if (doFirst) return <SaveHint testId="close-do-first">{doFirst}</SaveHint>
   if (!otherApprover) return <PublishButton {...props} />
   return !isChairsOffice && <SendButton {...props} />
 }

@@ -47,7 +47,7 @@ function ClosingScreen({ period }: { period: string }) {
       {closing && count ? (
         <>
           <ReportCard {...closing.report} />
-          {closing.canEdit && stage === 'draft' && (
+          {closing.canEdit && stage === 'draft' && !closing.doFirst && (
             <CashCountFields closing={closing} count={count} onChange={setTyped} />
           )}
           <Sharing {...closing} />

@@ -30,7 +30,7 @@ interface OldBook {
 }
 
 export function OldBookImportScreen() {
-  const { hindrance, accounts } = useAnswer('cashbook', 'oldBook')
+  const { hindrance, accounts, unheardPhone } = useAnswer('cashbook', 'oldBook')
   const [book, setBook] = useState<OldBook>()
   const preview = usePreview(book)
   const [chosenAccount, chooseAccount] = useState<string | null>(null)
@@ -98,6 +98,11 @@ export function OldBookImportScreen() {
         </NoticeCard>
       )}
       {hindrance && saved === undefined && !save.busy && <NoticeCard tone="info">{hindrance}</NoticeCard>}
+      {unheardPhone && !hindrance && (
+        <NoticeCard tone="warning" testId="import-unheard-phone">
+          Ada uang yang dicatat di HP lain? Sinkronkan HP itu dulu, supaya tidak terhitung dua kali.
+        </NoticeCard>
+      )}
       {book && preview?.of.file === book.file && (
         <BookContent
           fileName={book.file.name}
