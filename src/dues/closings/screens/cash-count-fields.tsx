@@ -59,7 +59,7 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
       {readings.map(({ account, ...reading }) => (
         <Reading
           key={account.id}
-          name={account.name}
+          account={account}
           reading={reading}
           onChange={cause => onChange({ ...count, causes: { ...causes, [account.id]: cause } })}
         />
@@ -92,14 +92,18 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
 }
 
 interface ReadingProps {
-  name: string
+  account: AccountToCount
   reading: ReturnType<typeof readAccount>
   onChange: (cause: DifferenceCause) => void
 }
 
 /** What the books say to a count. */
-function Reading({ name, reading, onChange }: ReadingProps) {
+function Reading({ account, reading, onChange }: ReadingProps) {
+  const { name } = account
   const { sum, gap, options, difference = 0, at } = reading
+  const { booked } = (at && account.saved) || account
+  // The report above names both together.
+  const carried = sum === booked.sum ? (booked.carried ?? 0) : 0
   const hasChoice = options.length > 1
   const result = difference !== 0 && (
     <Text tone="error" strong>
@@ -110,6 +114,7 @@ function Reading({ name, reading, onChange }: ReadingProps) {
     <>
       <Note>
         {name} menurut buku kas {at ? formatShortIndonesianDate(at) : 'hari ini'}: {formatRupiah(sum)}
+        {carried > 0 && `, dan ${formatRupiah(carried)} di penagih`}
       </Note>
       {hasChoice ? <Text strong>Hitungan ini {differenceWords(gap)} dari buku kas</Text> : result}
       <CauseOfDifference reading={reading} onChange={onChange} />

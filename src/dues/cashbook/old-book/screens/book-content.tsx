@@ -8,6 +8,7 @@ import { RowGroup } from '../../../../page/rows/row-group'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { formatDayMonthShort } from '../../../../shared/dates'
 import { formatRupiah } from '../../../../shared/money'
+import { totalOf } from '../../../../shared/numbers'
 import { periodLabel } from '../../../../shared/periods'
 import type { OwnersWord } from '../plan-old-book'
 import { askRemainder, remainderTitle } from './remainder-dialog'
@@ -26,6 +27,8 @@ export function BookContent({ fileName, preview, word, onWord }: BookContentProp
   const { canSave, hindrance, entries, openings, months } = preview
   const { remainder, leftOut = preview.leftOut } = word
   const rows = useSteadyRows(preview.rows, word)
+  const saved = months.at(-1)?.balance ?? totalOf(openings.map(({ amount }) => amount))
+  const notSaved = remainder - saved
   const change = async () => {
     const named = await askRemainder(remainder)
     if (named !== undefined) onWord({ remainder: named })
@@ -63,6 +66,9 @@ export function BookContent({ fileName, preview, word, onWord }: BookContentProp
               amount={formatRupiah(balance)}
             />
           ))}
+          {notSaved !== 0 && (
+            <ListRow title="Baris yang tidak ikut disimpan" amount={formatRupiah(notSaved)} />
+          )}
         </RowGroup>
       )}
       {rows.length > 0 && (
