@@ -13,6 +13,7 @@ import { memberLinkById, PUBLIC_BASE_SETTING } from '../../group/resident-links'
 import { runVivovSetup } from '../../setup/first-setup'
 import type { AppError } from '../../shared/errors'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { setUpPricedHouses } from '../../testing/priced-houses'
 import { createArisanGroup } from '../arisan/arisan-group'
 import { applyCreditToInvoices, issueReadyBills } from '../bills/issue-bills'
 import { quoteMemberPrepay } from '../bills/prepayment'
@@ -33,13 +34,7 @@ let group: TestGroup
 
 beforeEach(async () => {
   group = await aGroup()
-  runVivovSetup(group.context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
-    houses: [],
-    startMonth: '2025-01',
-  })
+  setUpPricedHouses(group.context)
 })
 
 const billsOf = (db: AppDatabase, code: string) =>

@@ -4,9 +4,9 @@ import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { queryAll } from '../../core/database'
 import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
 import { todayKeyInZone } from '../../group/settings'
-import { runVivovSetup } from '../../setup/first-setup'
 import { AppError } from '../../shared/errors'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { setUpPricedHouses } from '../../testing/priced-houses'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { approveVivovRelief } from '../community/reliefs/decide-relief'
@@ -27,13 +27,7 @@ let house: string
 beforeEach(async () => {
   group = await aGroup()
   moveClock('2025-01-05')
-  runVivovSetup(group.context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
-    houses: [],
-    startMonth: '2025-01',
-  })
+  setUpPricedHouses(group.context)
 })
 
 const phone = '081234567890'

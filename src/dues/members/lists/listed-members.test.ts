@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { queryAll } from '../../../core/database'
-import { runVivovSetup } from '../../../setup/first-setup'
 import { together, twoPhones } from '../../../testing/connected'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { setUpPricedHouses } from '../../../testing/priced-houses'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { importMembers, planMemberImport } from '../import/member-import'
 import { endMember } from '../member-end'
@@ -16,13 +16,7 @@ let group: TestGroup
 
 beforeEach(async () => {
   group = await aGroup()
-  runVivovSetup(group.context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }],
-    houses: [{ block: 'A', first: 1, last: 5 }],
-    startMonth: '2025-01',
-  })
+  setUpPricedHouses(group.context, [{ block: 'A', first: 1, last: 5 }])
 })
 
 /** Who lives in each house, what the group holds for her, and what she is asked for until April. */
