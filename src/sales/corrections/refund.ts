@@ -4,7 +4,7 @@ import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cas
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { takeBackCausedDifference } from '../../cash/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
-import { findOpenStaffShift, findShiftToCorrect } from '../../cash/shifts'
+import { findOpenStaffShift, findShiftToCorrect, requireOpenShift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, queryOne, updateRows } from '../../core/database'
 import { nextDocumentNumber } from '../../core/document-numbers'
@@ -13,7 +13,7 @@ import type { Row } from '../../core/schema/rows'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { postCustomerCreditEntry } from '../../customers/credit'
-import { AppError, newInvalidError } from '../../shared/errors'
+import { newInvalidError } from '../../shared/errors'
 import { listSaleHooks } from '../sale-hooks'
 import { returnRefundedStock } from '../stock/returned-stock'
 import { hasSaleStockMovements } from '../stock/stock-movements'
@@ -81,12 +81,11 @@ function refundTransaction(
   const approvedBy = correctedBy ?? resolveVoidApprover(context, request.credentials)
   const plan = planRefund(db, saleId, request.lines)
   const payout = plan.total - plan.receivableCredit
-  const findShift = () =>
-    correctedBy ? findShiftToCorrect(context, plan.sale.shift_id) : findOpenStaffShift(context)
-  const needsShift = method === 'CASH' && payout > 0
-  if (needsShift && !findShift()) openDuesAutoShift(context)
-  const shift = findShift()
-  if (!shift && needsShift) throw new AppError('SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
+  let shift = correctedBy ? findShiftToCorrect(context, plan.sale.shift_id) : findOpenStaffShift(context)
+  if (!shift && method === 'CASH' && payout > 0) {
+    openDuesAutoShift(context)
+    shift = requireOpenShift(context, 'SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka')
+  }
   if (method === 'STORE_CREDIT' && !plan.sale.customer_id)
     throw newInvalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan')
   if (!hasSaleStockMovements(db, saleId)) for (const line of plan.lines) line.restock = false
