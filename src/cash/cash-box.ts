@@ -1,11 +1,7 @@
 import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
-import { activeDeviceCode, syncEnabled } from '../core/sync-settings'
-import { startOfDay } from '../group/days'
-import { todayKeyInZone } from '../group/settings'
 import type { BookedCash } from '../shared/cash-count'
-import { addDaysToKey } from '../shared/dates'
 import { dailyDrawerMarker } from './shifts'
 
 /*
@@ -61,18 +57,3 @@ export const othersWithCash = ({ db, user }: ServiceContext, locationId: string,
        AND instr(coalesce(s.note, ''), ?) <> 1 ORDER BY u.name`,
     [locationId, user.id, editionConfig.collector.role, since, dailyDrawerMarker],
   ).map(({ name }) => name)
-
-/**
- * Whether another phone wasn't heard today: it may hold records that these books lack. One that was silent for a month is
- * out of use.
- */
-export function hasUnheardPhone(db: AppDatabase): boolean {
-  if (!syncEnabled(db)) return false
-  const today = todayKeyInZone(db)
-  const silent = queryOne(
-    db,
-    'SELECT 1 FROM audit_logs WHERE at >= ? AND device_code <> ? GROUP BY device_code HAVING max(at) < ?',
-    [startOfDay(db, addDaysToKey(today, -31)), activeDeviceCode(db) ?? '', startOfDay(db, today)],
-  )
-  return silent !== undefined
-}

@@ -1,10 +1,11 @@
 import type { AppDatabase } from '../core/database'
 import { hasPermission, type ServiceContext } from '../core/service-context'
 import { isCollectorUser } from '../group/rights'
+import { hasUnheardPhone } from '../group/unheard-phones'
 import type { BookedCash } from '../shared/cash-count'
 import { totalOf } from '../shared/numbers'
 import { accountBalance, findLocationDrawer, openingIsMissing } from './accounts'
-import { cashInBox, foundByClosing, hasUnheardPhone } from './cash-box'
+import { cashInBox, foundByClosing } from './cash-box'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
 

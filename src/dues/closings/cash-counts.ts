@@ -1,10 +1,11 @@
 import { accountBalance, findLocationDrawer } from '../../cash/accounts'
-import { cashInBox, hasUnheardPhone, othersWithCash } from '../../cash/cash-box'
+import { cashInBox, othersWithCash } from '../../cash/cash-box'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { startOfDay } from '../../group/days'
+import { hasUnheardPhone } from '../../group/unheard-phones'
 import {
   type AccountToCount,
   type BookedCash,

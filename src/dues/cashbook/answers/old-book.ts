@@ -1,7 +1,7 @@
-import { hasUnheardPhone } from '../../../cash/cash-box'
 import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { requireVivovManage } from '../../../group/rights'
+import { hasUnheardPhone } from '../../../group/unheard-phones'
 import { listBookCashAccounts } from '../../ledger/funds'
 import { oldBookHindrance } from '../old-book/import-old-book'
 import { type OldBookRow, type OwnersWord, planOldBookImport } from '../old-book/plan-old-book'
