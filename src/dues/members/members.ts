@@ -36,9 +36,6 @@ export interface VivovMember {
   note: string | null
 }
 
-export const standsEmpty = ({ status, occupancy }: VivovMember): boolean =>
-  status !== 'AKTIF' || occupancy === 'KOSONG'
-
 /** Of a house that is let: who gets the bill. */
 export type BillTo = 'PEMILIK' | 'PENYEWA'
 

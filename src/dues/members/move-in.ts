@@ -8,6 +8,7 @@ import { renewTrackCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { padTwo } from '../../shared/dates'
+import { standsEmpty } from '../../shared/empty-houses'
 import { newInvalidError } from '../../shared/errors'
 import type { Occupancy } from '../../shared/labels/members'
 import { formatRupiah } from '../../shared/money'
@@ -37,7 +38,7 @@ import {
 import { newestTerms } from './fees/newest-terms'
 import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
-import { getVivovMember, isDefaultPayerName, standsEmpty, type VivovMember } from './members'
+import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
@@ -96,14 +97,19 @@ export function tellNewBills(context: ServiceContext, memberId: string): string 
 }
 
 /** What the officer reads before saving: "Ditagih mulai April 2027: Rumah dihuni, Rp85.000." */
-export function newBillsText(db: AppDatabase, member: VivovMember, newcomer?: Partial<Newcomer>): string {
+export function newBillsText(
+  db: AppDatabase,
+  member: VivovMember,
+  newcomer?: Partial<Newcomer>,
+  billed = 'Ditagih',
+): string {
   const { house, bills } = planMove(db, member, { name: '', ...newcomer })
   if (!bills) return ''
   const className = getMemberClass(db, house.class_id)?.name
   const isRelieved = listOpenReliefs(db, member.id, bills.firstMonth).length > 0
   return [
     bills.monthlyDues > 0 &&
-      `Ditagih mulai ${formatPeriodLabel(bills.firstMonth)}: ${className}, ${formatRupiah(bills.monthlyDues)}.`,
+      `${billed} mulai ${formatPeriodLabel(bills.firstMonth)}: ${className}, ${formatRupiah(bills.monthlyDues)}.`,
     isRelieved && 'Keringanan berakhir.',
   ]
     .filter(Boolean)

@@ -1,12 +1,13 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import { customerMergeIds, sumByCustomerIds } from '../../customers/families'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
+import { isLivedInAgain, standsEmpty } from '../../shared/empty-houses'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
 import { findNewcomer, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
-import { isDefaultPayerName, standsEmpty, type VivovMember } from './members'
+import { isDefaultPayerName, type VivovMember } from './members'
 import { type Newcomer, newBillsText } from './move-in'
 
 /*
@@ -40,10 +41,6 @@ export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer
     isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findNewcomer(db, member, typed) !== undefined)
   )
 }
-
-/** The officer chose so for a house that stood empty. */
-export const isLivedInAgain = (member: VivovMember, chosen: Newcomer['occupancy']): boolean =>
-  standsEmpty(member) && chosen !== member.occupancy && chosen !== 'KOSONG'
 
 /** Whose name comes to an empty house may have moved in, or own it already. */
 export function firstNameQuestion(
@@ -97,7 +94,7 @@ function changedPersonQuestion(
 
 /** The answer names those who were there before: without a word, they would seem to be billed. */
 const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
-  `${answer} ${newBillsText(db, member, typed).replace(/^Ditagih/, 'Yang baru ditagih')}`.trimEnd()
+  `${answer} ${newBillsText(db, member, typed, 'Yang baru ditagih')}`.trimEnd()
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)

@@ -5,6 +5,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { getCustomer, updateCustomer } from '../../customers/customers'
 import { resolveMergedCustomerId } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
+import { isLivedInAgain } from '../../shared/empty-houses'
 import { trimToNull } from '../../shared/text'
 import { findPerson, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
 import { takeNewestTerms } from './fees/member-terms'
@@ -22,7 +23,7 @@ import {
 import { reactivateMember } from './member-end'
 import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
 import { moveIn, type Newcomer } from './move-in'
-import { isLivedInAgain, isNewcomer } from './same-person'
+import { isNewcomer } from './same-person'
 
 /**
  * Keeps the contact, the numbers of the bills and what is billed in step with the member. `isSamePerson` answers the

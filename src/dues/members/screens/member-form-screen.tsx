@@ -12,6 +12,7 @@ import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { type Close, push } from '../../../page/stack/stack'
+import { isLivedInAgain } from '../../../shared/empty-houses'
 import { AppError } from '../../../shared/errors'
 import { nikWarning } from '../../../shared/labels/group'
 import { type Occupancy, occupancy as occupancies } from '../../../shared/labels/members'
@@ -81,14 +82,14 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
       : choices.classes.find(({ id }) => id === classId)?.monthlyDues
   const tellBills = () => {
     if (!member) return undefined
-    const changesOccupancy = form.occupancy !== initial.occupancy
-    const isLivedInAgain = changesOccupancy && form.occupancy !== 'KOSONG'
-    if (isLivedInAgain && form.name !== initial.name && choices.newBills)
-      return choices.newBills[classId ?? '']
-    if (member.status !== 'AKTIF') return isLivedInAgain && `${member.code} aktif lagi mulai bulan depan.`
+    const isBack = isLivedInAgain({ ...member, occupancy: initial.occupancy }, form.occupancy)
+    if (isBack && form.name !== initial.name) return choices.newBills?.[classId ?? '']
+    if (member.status !== 'AKTIF') return isBack && `${member.code} aktif lagi mulai bulan depan.`
     if (getsOtherClass)
       return `Tarif golongan baru mulai tagihan ${formatPeriodLabel(choices.nextOpenMonth)}.`
-    return changesOccupancy && 'Tagihannya tetap: tarif ikut golongan, bukan status rumah.'
+    return (
+      form.occupancy !== initial.occupancy && 'Tagihannya tetap: tarif ikut golongan, bukan status rumah.'
+    )
   }
   const hint = tellBills()
   return (
