@@ -36,12 +36,21 @@ export function takeBackCausedDifference(
       record => !record.isFound && record.recordedAt <= countedAt,
     )
     const cause = findCause(undone, sumOf(differences))
-    if (!cause) continue
+    if (!cause || wasPutRight(db, differences, countedAt)) continue
     takeBack(context, differences)
     returnToShift(context, cause, cancelledNote(differences[0]))
     return
   }
 }
+
+/** Whether a later count has found the same money again: then the books are right, whatever is cancelled. */
+const wasPutRight = (db: AppDatabase, differences: readonly Difference[], countedAt: string): boolean =>
+  queryOne(
+    db,
+    `SELECT 1 FROM account_transactions WHERE account_id = ? AND ref_type IN ('shift_close', 'vivov_close_diff')
+     GROUP BY ref_id HAVING min(created_at) > ? AND sum(iif(direction = 'IN', amount, -amount)) = ?`,
+    [differences[0].accountId, countedAt, -sumOf(differences)],
+  ) !== undefined
 
 /** Whether what a count found on an account comes from a record that was older, and has been undone since. */
 export function isOfUndoneRecord(

@@ -150,6 +150,15 @@ test('a payment is missing at the next count of whoever noted it, when its own s
   expect(held()).toBe(400_000)
 })
 
+test('a payment that is given back takes no difference back that the next count has put right', () => {
+  const [payment] = [take(owner, 0), take(owner, 1)]
+  closeOwnShift(owner, DUES, '', 'REAL')
+  take(owner, 2)
+  closeOwnShift(owner, 3 * DUES, '', 'REAL')
+  cancel(payment)
+  expect(held()).toBe(2 * DUES)
+})
+
 test('an expense that was noted by mistake comes back once, though its shift was counted with too much', () => {
   const treasurer = group.as('CASHIER')
   take(treasurer, 0)
