@@ -6,7 +6,7 @@ import { appClock } from '../../../core/time'
 import { isCollectorUser } from '../../../group/rights'
 import { dateKeyInZone, daysBetween, parseIsoDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
-import { type CollectorCash, cashInHand } from './collector-cash'
+import { type CollectorCash, carriesCashSince, cashInHand } from './collector-cash'
 
 /** A collector who walks around with the group's cash. Other officers keep theirs in a box, and hand over to nobody. */
 export interface CashHolder {
@@ -29,18 +29,20 @@ export function loadCollectorsCash(context: ServiceContext): CashHolder[] {
   ).flatMap(({ userId, name }) => {
     const cash = cashInHand(context, userId)
     if (!cash || cash.amountIdr <= 0) return []
-    return { userId, name, amountIdr: cash.amountIdr, warning: overdueWarning(db, name, cash) }
+    return { userId, name, amountIdr: cash.amountIdr, warning: overdueWarning(db, { userId, name }, cash) }
   })
 }
 
 function overdueWarning(
   db: AppDatabase,
-  name: string,
+  { userId, name }: Pick<CashHolder, 'userId' | 'name'>,
   { openedAt, amountIdr }: CollectorCash,
 ): string | undefined {
   const { remindDays, zone } = vivovCashModeConfig(db)
   const dayOf = (instant: Date) => parseIsoDate(dateKeyInZone(instant, zone))
-  const daysOpen = daysBetween(dayOf(new Date(openedAt)), dayOf(appClock()))
-  if (daysOpen < remindDays) return undefined
-  return `${name} belum setor tunai ${formatRupiah(amountIdr)} selama ${daysOpen} hari.`
+  const daysSince = (at: string) => daysBetween(dayOf(new Date(at)), dayOf(appClock()))
+  if (daysSince(openedAt) < remindDays) return undefined // the home needn't look any further
+  const days = daysSince(carriesCashSince(db, userId) ?? openedAt)
+  if (days < remindDays) return undefined
+  return `${name} belum setor tunai ${formatRupiah(amountIdr)} selama ${days} hari.`
 }

@@ -42,6 +42,19 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
   }
 }
 
+/** Since he handed over a part, or else since the first payment that still stands. */
+export const carriesCashSince = (db: AppDatabase, userId: string): string | null =>
+  queryOne<{ at: string | null }>(
+    db,
+    `WITH open AS (SELECT id FROM shifts WHERE user_id = ? AND status = 'OPEN')
+     SELECT coalesce(
+       (SELECT max(at) FROM cash_movements WHERE shift_id IN open AND type = 'OUT'),
+       (SELECT min(s.at) FROM sales s JOIN payments p ON p.sale_id = s.id
+        WHERE s.shift_id IN open AND s.status = 'COMPLETED' AND p.method = 'CASH'
+          AND NOT EXISTS (SELECT 1 FROM refunds WHERE sale_id = s.id))) AS at`,
+    [userId],
+  )!.at
+
 /**
  * The officer gives the cash to the treasurer: both count it, and what is missing or too much goes into the books. What he
  * still carries stays in his shift.

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { cancelBillPayment } from '../../../billing/cancel-payment'
 import { issueReadyInvoices } from '../../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
@@ -21,6 +22,14 @@ beforeEach(async () => {
   joko = group.as('PETUGAS', 'Joko')
 })
 
+/** Each house owes 50.000. */
+function billsOf(houses: { block: string; first: number; last: number }[]): string[] {
+  const { context } = group
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
+  runVivovSetup(context, { address: '', area: '', fees, houses, startMonth: '2025-01' })
+  return issueReadyInvoices(context, generateDueDuesInvoices(context))
+}
+
 /** Cash that an officer takes at this moment. */
 function takeCash(officer: ServiceContext, amount: number) {
   openDuesAutoShift(officer)
@@ -31,17 +40,10 @@ const blocksOfJoko = () => listCollectors(group.db).find(({ name }) => name === 
 
 test('a collector goes round the own blocks, first to those who owe, and holds what they pay', () => {
   const { context } = group
-  runVivovSetup(context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
-    houses: [
-      { block: 'A', first: 9, last: 11 },
-      { block: 'B', first: 1, last: 1 },
-    ],
-    startMonth: '2025-01',
-  })
-  const [a9] = issueReadyInvoices(context, generateDueDuesInvoices(context))
+  const [a9] = billsOf([
+    { block: 'A', first: 9, last: 11 },
+    { block: 'B', first: 1, last: 1 },
+  ])
   setCollectorBlocks(context, joko.user.id, ['a'])
   payMemberInvoices(joko, { invoiceIds: [a9], amount: 50_000, method: 'CASH', key: 'k' })
 
@@ -106,6 +108,24 @@ test('the treasurer sees who holds cash, and is warned after three days', () => 
   })
   expect(loadCollectorsCash(joko)).toEqual([])
   expect(loadCollectorsCash(as('SUPERVISOR'))).toHaveLength(2) // the treasurer's box is no collector's
+})
+
+test('the days without a handover begin with the last one, or with the first payment that stands', () => {
+  const { context } = group
+  const [a1, a2] = billsOf([{ block: 'A', first: 1, last: 2 }])
+  const take = (bill: string) =>
+    payMemberInvoices(joko, { invoiceIds: [bill], amount: 50_000, method: 'CASH', key: bill })[0].paymentId
+  const warning = () => loadCollectorsCash(context)[0].warning
+  cancelBillPayment(context, take(a1), 'salah catat')
+  moveClock('2025-01-20')
+  take(a2)
+  expect(warning()).toBeUndefined()
+  moveClock('2025-02-12')
+  expect(warning()).toContain('selama 23 hari')
+  handOverCash(joko, 20_000, '', 'ELSEWHERE')
+  expect(warning()).toBeUndefined()
+  moveClock('2025-02-15')
+  expect(warning()).toBe('Joko belum setor tunai Rp30.000 selama 3 hari.')
 })
 
 test('the owner gives blocks to a collector, and takes them away', () => {
