@@ -100,6 +100,11 @@ function AccountDialog({ account, close }: { account?: Account; close: Close<voi
     <NameDialog
       title={account ? 'Ganti nama akun kas' : 'Akun kas baru'}
       label={account ? 'Nama akun kas' : 'Nama, mis. QRIS RT 05 atau BRI RT 05'}
+      help={
+        account
+          ? undefined
+          : 'Ganti bank? Ketuk akun lama dan ganti namanya: transfer warga tetap dicatat di sana.'
+      }
       initial={account?.name}
       onSave={name => save({ id: account?.id, name, type: /qris/i.test(name) ? 'EWALLET' : 'BANK' })}
       busy={save.busy}
@@ -111,6 +116,7 @@ function AccountDialog({ account, close }: { account?: Account; close: Close<voi
 interface NameDialogProps {
   title: string
   label: string
+  help?: string
   initial?: string
   onSave: (name: string) => void
   busy: boolean
@@ -118,7 +124,7 @@ interface NameDialogProps {
 }
 
 /** Stays open with what was typed until the name is stored. */
-function NameDialog({ title, label, initial = '', onSave, busy, close }: NameDialogProps) {
+function NameDialog({ title, label, help, initial = '', onSave, busy, close }: NameDialogProps) {
   const [name, setName] = useState(initial)
   return (
     <DialogFrame
@@ -131,6 +137,7 @@ function NameDialog({ title, label, initial = '', onSave, busy, close }: NameDia
     >
       <TextField
         label={label}
+        help={help}
         value={name}
         onChange={setName}
         maxLength={40}
