@@ -2,9 +2,10 @@ import type { ServiceContext } from '../../../core/service-context'
 import type { ImportTable } from '../../../documents/tabular-file'
 import { requireVivovManage } from '../../../group/rights'
 import { hasUnheardPhone } from '../../../group/unheard-phones'
+import { computeVivovBalances } from '../../ledger/balances'
 import { listBookCashAccounts } from '../../ledger/funds'
 import { oldBookHindrance } from '../old-book/import-old-book'
-import { type OldBookRow, type OwnersWord, planOldBookImport } from '../old-book/plan-old-book'
+import { type OldBookRow, type OwnersWord, openingTotal, planOldBookImport } from '../old-book/plan-old-book'
 import { oldBookProblemMessages } from '../old-book/row-problems'
 
 export function loadOldBookPage(context: ServiceContext) {
@@ -25,8 +26,12 @@ export function previewOldBook(context: ServiceContext, table: ImportTable, word
   const { rows, difference, hindrance, notes, ...plan } = planOldBookImport(context, table, word)
   const toMend = rows.filter(({ problems }) => problems.length > 0).length
   const canSave = !hindrance && toMend === 0
+  const saved = plan.months.at(-1)?.balance ?? openingTotal(plan)
   return {
     canSave,
+    saved,
+    /** With what was recorded since: money that the book tells too would count twice. */
+    balanceToday: plan.hasRecordedMoney ? computeVivovBalances(context.db).total + saved : undefined,
     hindrance,
     difference,
     notes,

@@ -234,6 +234,20 @@ test('a book that went on beside the program is saved up to the first money that
   expect(computeVivovBalances(db).total).toBe(600)
 })
 
+test('dues that were noted as paid although their money stands in the book show in the balance, and can go', async () => {
+  const { db, context, ask } = await inOctober()
+  const lines = [';Saldo awal;700', '5/10/2026;A-1;85', '8/10/2026;Listrik;;15']
+  const preview = (remainder: number, rows = lines) =>
+    ask('cashbook', 'previewOldBook', aCsvFile(titles, ...rows), { remainder })
+  expect((await preview(770)).balanceToday).toBeUndefined()
+  const fundId = generalFundId(db)!
+  recordOtherIncome(context, { amount: 85, fundId, method: 'CASH', kind: 'LAIN', requestKey: 'x' })
+  expect((await preview(770)).balanceToday).toBe(855)
+  const without = [lines[0], lines[2]]
+  expect((await preview(770, without)).hindrance).toContain('Kurangi juga "Sisa uang menurut buku lama".')
+  expect(await preview(685, without)).toMatchObject({ canSave: true, balanceToday: 770 })
+})
+
 test('a first balance that was written wrongly makes no money', async () => {
   const { context } = await inOctober()
   const book = aTable(`${titles};saldo`, '5/7/2026;Iuran;200;;;240', '6/7/2026;Air;;150;;50')

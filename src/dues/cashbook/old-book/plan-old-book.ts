@@ -37,6 +37,8 @@ export interface OldBookRow extends ReadRow {
 export interface OldBookPlan {
   /** Why it can't be saved as a whole. */
   hindrance?: string
+  /** In the program itself, which the file may hold too. */
+  hasRecordedMoney: boolean
   notes: string[]
   rows: OldBookRow[]
   /** By how much the counted rows come to more than their owner says. */
@@ -76,7 +78,9 @@ export function planOldBookImport(
         remainder,
       )
   const today = todayKeyInZone(context.db)
-  const startDate = firstMoneyDay(context.db) ?? addDaysToKey(today, 1)
+  const firstDay = firstMoneyDay(context.db)
+  const hasRecordedMoney = firstDay !== undefined
+  const startDate = firstDay ?? addDaysToKey(today, 1)
   const rows = checkRows(oldestFirst, counted, { today, startDate })
   const difference = remainderOf(counted) - remainder
   const openings = openingsOf(funds, rows)
@@ -84,7 +88,8 @@ export function planOldBookImport(
     .filter(({ isCounted, isOpening, isRecordedHere }) => isCounted && !isOpening && !isRecordedHere)
     .sort((a, b) => compareByCodeUnits(a.date, b.date))
   return {
-    hindrance: refusal ?? hindranceOf(rows, remainder, difference),
+    hindrance: refusal ?? hindranceOf(rows, remainder, difference, hasRecordedMoney),
+    hasRecordedMoney,
     notes: [...notes, ...recordedHereNotes(rows, startDate)],
     rows,
     difference,
@@ -136,7 +141,12 @@ function recordedHereNotes(rows: readonly OldBookRow[], startDate: string): stri
   ]
 }
 
-function hindranceOf(rows: readonly OldBookRow[], remainder: number, difference: number): string | undefined {
+function hindranceOf(
+  rows: readonly OldBookRow[],
+  remainder: number,
+  difference: number,
+  hasRecordedMoney: boolean,
+): string | undefined {
   const counted = rows.filter(({ isCounted }) => isCounted)
   if (counted.length === 0) return 'File tidak berisi baris data'
   const amount = formatRupiah(Math.abs(difference))
@@ -152,7 +162,10 @@ function hindranceOf(rows: readonly OldBookRow[], remainder: number, difference:
     const advice = mayBeMiscounted
       ? 'Nyalakan atau matikan baris yang salah dihitung, atau perbaiki filenya.'
       : 'Kalau itu uang sebelum baris pertama, tambahkan baris "Saldo awal" di file.'
-    return `Isi file ${amount} lebih sedikit dari sisa di buku lama. ${advice}`
+    const whenDeleted = hasRecordedMoney
+      ? ' Sudah dihapus karena dicatat di aplikasi? Kurangi juga "Sisa uang menurut buku lama".'
+      : ''
+    return `Isi file ${amount} lebih sedikit dari sisa di buku lama. ${advice}${whenDeleted}`
   }
   if (counted.every(({ isRecordedHere }) => isRecordedHere))
     return 'Semua baris sesudah mulai memakai aplikasi. Catat lewat aplikasi saja.'

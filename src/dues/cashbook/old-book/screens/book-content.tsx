@@ -8,7 +8,6 @@ import { RowGroup } from '../../../../page/rows/row-group'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { formatDayMonthShort } from '../../../../shared/dates'
 import { formatRupiah } from '../../../../shared/money'
-import { totalOf } from '../../../../shared/numbers'
 import { periodLabel } from '../../../../shared/periods'
 import type { OwnersWord } from '../plan-old-book'
 import { askRemainder, remainderTitle } from './remainder-dialog'
@@ -24,10 +23,9 @@ interface BookContentProps {
 
 /** What a file brings, or by how much it is off, with a switch for each row that may be why. */
 export function BookContent({ fileName, preview, word, onWord }: BookContentProps) {
-  const { canSave, hindrance, entries, openings, months } = preview
+  const { canSave, hindrance, entries, saved, openings, months } = preview
   const { remainder, leftOut = preview.leftOut } = word
   const rows = useSteadyRows(preview.rows, word)
-  const saved = months.at(-1)?.balance ?? totalOf(openings.map(({ amount }) => amount))
   const notSaved = remainder - saved
   const change = async () => {
     const named = await askRemainder(remainder)

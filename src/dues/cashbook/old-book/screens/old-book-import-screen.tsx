@@ -61,6 +61,12 @@ export function OldBookImportScreen() {
         onChange={chooseAccount}
         testId="import-account"
       />
+      {preview.balanceToday !== undefined && (
+        <SaveHint tone="info" testId="import-balance">
+          Saldo kas hari ini jadi {formatRupiah(preview.balanceToday)}. Kalau terlalu banyak, hapus dari file
+          uang yang sudah dicatat di aplikasi.
+        </SaveHint>
+      )}
       <MainAction
         icon={<SaveIcon />}
         busy={save.busy}
