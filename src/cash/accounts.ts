@@ -2,6 +2,7 @@ import { type AppDatabase, insertRow, queryOne, reviseRow } from '../core/databa
 import { requireStoreLocationId } from '../core/device-location'
 import { newId } from '../core/ids'
 import type { Row } from '../core/schema/rows'
+import { hasPermission, type ServiceContext } from '../core/service-context'
 import { getSetting } from '../core/settings'
 import { nowIso } from '../core/time'
 import { inTheseBooks } from '../group/group-kind'
@@ -61,6 +62,21 @@ export const openingIsMissing = (db: AppDatabase): boolean =>
        WHERE t.ref_type = 'vivov_import' AND ${inTheseBooks(db, 'a.location_id')} LIMIT 1`,
     [requireStoreLocationId(db)],
   ) === undefined
+
+/** Whether the signed-in officer can correct an opening balance that somebody typed too large. */
+export const canLowerOpening = (context: ServiceContext, accountId: string): boolean =>
+  hasPermission(context, 'settings.manage') &&
+  !hasReport(context.db) &&
+  queryOne(context.db, 'SELECT 1 FROM cash_accounts WHERE id = ? AND opening_balance > 0', [accountId]) !==
+    undefined
+
+/** Whether a report is published, or waits for the chair: it tells what the group began with. */
+export const hasReport = (db: AppDatabase): boolean =>
+  queryOne(
+    db,
+    'SELECT 1 FROM vivov_closings WHERE snapshot_json IS NOT NULL AND deleted_at IS NULL AND location_id = ?',
+    [requireStoreLocationId(db)],
+  ) !== undefined
 
 export function requireActiveCashAccount(db: AppDatabase, id: string): CashAccount {
   const account = queryOne<CashAccount>(

@@ -1,7 +1,7 @@
 import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
-import type { BookedCash } from '../shared/cash-count'
+import type { BookedCash, MissedCash } from '../shared/cash-count'
 import { dailyDrawerMarker } from './shifts'
 
 /*
@@ -47,6 +47,18 @@ export const foundByClosing = (db: AppDatabase, drawerId: string): number =>
      ORDER BY m.value ->> 'at' DESC LIMIT 1`,
     [drawerId],
   )?.amount ?? 0
+
+/** What the counts of shifts have found too little in a drawer, less what they found too much. */
+export const missedByCounts = (db: AppDatabase, drawerId: string): MissedCash =>
+  queryOne(
+    db,
+    `SELECT max(0, total(missed) FILTER (WHERE role IS NOT ?2)) AS inBox, max(0, total(missed)) AS inAll FROM (
+       SELECT iif(t.direction = 'OUT', t.amount, -t.amount) AS missed, r.system_role AS role
+       FROM account_transactions t JOIN shifts s ON s.id = t.ref_id
+         JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+       WHERE t.ref_type = 'shift_close' AND t.account_id = ?1)`,
+    [drawerId, editionConfig.collector.role],
+  )!
 
 /** The other officers who have kept cash since an instant, and may have some of the box's with them. */
 export const othersWithCash = ({ db, user }: ServiceContext, locationId: string, since: string): string[] =>

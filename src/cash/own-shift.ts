@@ -4,8 +4,8 @@ import { isCollectorUser } from '../group/rights'
 import { hasUnheardPhone } from '../group/unheard-phones'
 import type { BookedCash } from '../shared/cash-count'
 import { totalOf } from '../shared/numbers'
-import { accountBalance, findLocationDrawer, openingIsMissing } from './accounts'
-import { cashInBox, foundByClosing } from './cash-box'
+import { accountBalance, canLowerOpening, findLocationDrawer, openingIsMissing } from './accounts'
+import { cashInBox, foundByClosing, missedByCounts } from './cash-box'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { findOpenStaffShift, isAutoDailyDrawer, type Shift } from './shifts'
 
@@ -40,7 +40,10 @@ export function cashOfShift(context: ServiceContext, shift: Shift): BookedCash {
       label: 'Ada di tempat lain',
       note: 'Bila hanya sebagian ada di tempat lain, tambahkan bagian itu ke hitungan.',
     },
-    openingMissing: openingIsMissing(db) ? { canSet: hasPermission(context, 'settings.manage') } : undefined,
+    openingMissing: openingIsMissing(db)
+      ? { canSet: hasPermission(context, 'settings.manage'), missed: missedByCounts(db, drawer.id) }
+      : undefined,
+    canLowerOpening: canLowerOpening(context, drawer.id),
     unheardPhone: hasUnheardPhone(db),
   }
 }
@@ -70,7 +73,9 @@ export function cashInPocket(shifts: readonly TakenInShift[]): BookedCash {
     others: [0, ...brought].map(own => taken + own),
     elsewhere: {
       label: 'Masih saya pegang',
-      note: 'Yang masih dipegang tetap tercatat di Kas saya, dan disetor lain kali.',
+      note:
+        'Sudah diserahkan tanpa menekan Setor, atau dibelanjakan? Tambahkan ke hitungan. Belanja dicatat bendahara. ' +
+        'Yang masih dipegang tetap tercatat di Kas saya, dan disetor lain kali.',
     },
   }
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
+import { openDuesAutoShift } from '../cash/auto-shifts'
 import { loadOwnShift } from '../cash/own-shift'
 import { recordCashMovement } from '../cash/shift-cash'
 import { closeOwnShift } from '../cash/shift-close'
@@ -16,6 +17,7 @@ import { cashInHand, handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { transferBetweenCashAccounts } from './cashbook/funds-and-accounts'
 import { saveOpeningBalances } from './cashbook/opening-balances'
+import { loadClosingPage } from './closings/answers/closing-page'
 import { publishClosing } from './closings/closing-steps'
 import { computeVivovBalances } from './ledger/balances'
 import { generalFundId, listBookCashAccounts } from './ledger/funds'
@@ -60,9 +62,9 @@ const spend = (amount: number, officer = group.context) =>
 const transfer = (amount: number, fromAccountId: string, toAccountId: string) =>
   transferBetweenCashAccounts(group.context, { fromAccountId, toAccountId, amount, note: '' })
 
-function handOver(amount: number): void {
+function handOver(amount: number, counted = amount): void {
   take(amount, group.as('PETUGAS'))
-  handOverCash(group.as('PETUGAS'), amount)
+  handOverCash(group.as('PETUGAS'), counted, '', 'REAL')
 }
 
 /** Whatever is missing is said to be lost. */
@@ -165,6 +167,63 @@ test('what the group held before the program is never booked as a surplus', () =
   withInTheBox(3_000_000, 0)
   take(10_000)
   expect(bookedByCount(2_885_000)).toBe(0)
+})
+
+test.each<[string, number, number, () => unknown]>([
+  ['lacked 7000', 75_000, 7000, () => countAgain(68_000)],
+  ['lacked 7000, of which 3000 were found', 75_000, 4000, () => [68_000, 71_000].map(countAgain)],
+  ['lacked 7000, and the box holds 500.000 of before', 575_000, 7000, () => countAgain(68_000)],
+  ['lacked 7000, and a collector brought 5000 too much', 163_000, 5000, missedAndBrought],
+  ['lacked a payment that was cancelled since', 80_000, 0, cancelWhatACountLacked],
+  ['lacked 5000 of a collector', 160_000, 5000, () => handOver(85_000, 80_000)],
+  ['lacked them, and the box holds 500.000 of before', 655_000, 0, () => handOver(85_000, 80_000)],
+])(
+  'until somebody tells what the group held, too much is booked as far as counts have %s: %i books %i',
+  (_, counted, booked, before) => {
+    withInTheBox(0, 0)
+    take(75_000)
+    before()
+    expect(countAgain(counted)).toBe(booked)
+  },
+)
+
+/** Also where nobody took anything since the last count. */
+function countAgain(counted: number): number {
+  openDuesAutoShift(group.context)
+  return bookedByCount(counted)
+}
+
+function missedAndBrought(): void {
+  countAgain(68_000)
+  handOver(85_000, 90_000)
+}
+
+function cancelWhatACountLacked(): void {
+  const payment = take(60_000)
+  bookedByCount(75_000)
+  cancelBillPayment(group.context, payment, 'salah catat')
+}
+
+test('cash that lay in the opening balance and was noted as paid is no loss, as long as she can lower that', () => {
+  withInTheBox(500_000, 0)
+  const treasurer = group.as('CASHIER')
+  for (const officer of [group.context, treasurer]) take(75_000, officer)
+  const hint = (officer: ServiceContext, counted: number) =>
+    readCount(loadOwnShift(officer)!.booked, counted).advice?.includes('Kurangi "Saldo awal" di tab Kas.')
+  expect([hint(group.context, 500_000), hint(group.context, 660_000), hint(treasurer, 500_000)]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  withInTheBox(350_000, 0)
+  expect(bookedByCount(500_000)).toBe(0)
+
+  moveClock('2025-02-01')
+  const [box] = loadClosingPage(group.context, '2025-01').shown!.accountsToCount
+  expect(box.booked.canLowerOpening).toBe(true)
+  publishClosing(group.context, '2025-01', { skipReason: 'Ketua pergi' })
+  openShift(group.context, 0)
+  expect(hint(group.context, 1)).toBe(false)
 })
 
 test('what earlier days left in the box can be taken out of it', () => {

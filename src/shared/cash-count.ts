@@ -7,6 +7,13 @@ export type CountedBalances = Readonly<Record<string, number>>
 /** Why a count differs from the books, as whoever counted says. */
 export type DifferenceCause = 'ELSEWHERE' | 'WITH_COLLECTORS' | 'RECORDED' | 'LAST_DAY' | 'REAL'
 
+/** By how much earlier counts have lowered the books, and no later one has put that right. */
+export interface MissedCash {
+  inBox: number
+  /** That, with what was missing as collectors handed over. */
+  inAll: number
+}
+
 /** What the books know of the cash in one place. */
 export interface BookedCash {
   /** What should lie there. */
@@ -22,7 +29,9 @@ export interface BookedCash {
   /** What lay there on the last day of the period that is closed, unless that is the same. */
   lastDay?: BookedCash & { day: string }
   /** Nobody has told what the group held before it used the program, so too much may be just that. */
-  openingMissing?: { canSet: boolean }
+  openingMissing?: { canSet: boolean; missed: MissedCash }
+  /** Whoever counts can lower the opening balance, which may hold money that was recorded since. */
+  canLowerOpening?: boolean
   /** Another phone may hold records that these books lack. */
   unheardPhone?: boolean
 }
@@ -65,16 +74,25 @@ export function readCount(booked: BookedCash, counted: number, chosen?: Differen
       ? options[0]
       : (options.find(({ cause }) => cause === chosen) ??
         options.find(({ cause }) => cause === 'LAST_DAY' && isRight(booked.lastDay!, counted)))
-  const unbooked = booked.openingMissing ? Math.max(0, answer?.difference ?? 0) : 0
+  const unbooked = unbookedSurplus(booked, answer?.difference)
   return {
     sum,
     gap,
-    advice: adviceFor(booked),
+    advice: adviceFor(booked, gap),
     options,
     cause: answer?.cause,
     difference: answer && answer.difference - unbooked,
     notBooked: unbooked > 0 ? whyNotBooked(booked, unbooked) : undefined,
   }
+}
+
+/**
+ * Too much may be what the group held before, but for what an earlier count has missed. What a collector lacked is hardly
+ * ever found again: only where that explains all.
+ */
+function unbookedSurplus({ openingMissing }: BookedCash, difference = 0): number {
+  if (!openingMissing || difference <= openingMissing.missed.inAll) return 0
+  return Math.max(0, difference - openingMissing.missed.inBox)
 }
 
 const sumsOf = ({ sum, others = [] }: BookedCash): number[] => [sum, ...others]
@@ -123,9 +141,12 @@ const putRight = {
 }
 
 /** What is recorded after it was booked as a difference counts twice. */
-const adviceFor = ({ unheardPhone }: BookedCash): string =>
+const adviceFor = ({ canLowerOpening, unheardPhone }: BookedCash, gap: number): string =>
   [
-    'Ada yang belum dicatat? Catat dulu, lalu hitung lagi.',
+    'Ada yang belum dicatat, atau tercatat dua kali? Betulkan dulu, lalu hitung lagi.',
+    ...(canLowerOpening && gap < 0
+      ? ['Pembayaran yang uangnya sudah ada di "Saldo awal"? Kurangi "Saldo awal" di tab Kas.']
+      : []),
     ...(unheardPhone ? ['Dicatat di HP lain? Sinkronkan HP itu dulu.'] : []),
   ].join(' ')
 

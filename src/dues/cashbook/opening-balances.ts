@@ -1,4 +1,4 @@
-import { requireActiveCashAccount } from '../../cash/accounts'
+import { hasReport, requireActiveCashAccount } from '../../cash/accounts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
@@ -131,12 +131,5 @@ export const hasPublishedClosing = (db: AppDatabase): boolean =>
  * could be told late: changed now, they would be missing in all reports.
  */
 export function requireNoReportWithChair(db: AppDatabase): void {
-  if (hasReportWithChair(db)) throw newInvalidError(closingWords.withChair)
+  if (hasReport(db)) throw newInvalidError(closingWords.withChair)
 }
-
-export const hasReportWithChair = (db: AppDatabase): boolean =>
-  queryOne(
-    db,
-    'SELECT 1 FROM vivov_closings WHERE snapshot_json IS NOT NULL AND deleted_at IS NULL AND location_id = ?',
-    [requireStoreLocationId(db)],
-  ) !== undefined

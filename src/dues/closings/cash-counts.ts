@@ -1,4 +1,4 @@
-import { accountBalance, findLocationDrawer } from '../../cash/accounts'
+import { accountBalance, canLowerOpening, findLocationDrawer } from '../../cash/accounts'
 import { cashInBox, othersWithCash } from '../../cash/cash-box'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
@@ -76,6 +76,7 @@ function readBooks(
     return {
       ...cash,
       unheardPhone,
+      canLowerOpening: canLowerOpening(context, id),
       // Whoever holds it may look at the count too.
       elsewhere: id === drawer && (others.length > 0 || cause === 'ELSEWHERE') ? elsewhere : undefined,
       lastDay: cash.sum === lastDay.sum ? undefined : { ...lastDay, day },

@@ -1,4 +1,4 @@
-import { insertAccountTransaction, requireActiveCashAccount } from '../../../cash/accounts'
+import { hasReport, insertAccountTransaction, requireActiveCashAccount } from '../../../cash/accounts'
 import { insertAuditLog } from '../../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import { actIds, stableIdFromKey } from '../../../core/ids'
@@ -14,7 +14,7 @@ import { openingByAccount } from '../../ledger/cash-book'
 import { insertCashLink } from '../../ledger/cash-links'
 import { onTheseAccounts } from '../../ledger/funds'
 import { setOpeningBalance } from '../../ledger/opening-changes'
-import { hasPublishedClosing, hasReportWithChair, requireNoReportWithChair } from '../opening-balances'
+import { hasPublishedClosing, requireNoReportWithChair } from '../opening-balances'
 import {
   type OldBookPlan,
   type OldBookRow,
@@ -61,7 +61,7 @@ export function oldBookHindrance(context: ServiceContext): string | undefined {
   const { db } = context
   const block = oldBookImportBlock(db)
   if (block || openingByAccount(db).size === 0) return block
-  if (hasReportWithChair(db)) return closingWords.withChair
+  if (hasReport(db)) return closingWords.withChair
   const clear = hasPermission(context, 'settings.manage')
     ? 'Kosongkan dulu "Saldo awal" di tab Kas'
     : 'Minta pemilik atau admin mengosongkan "Saldo awal"'
