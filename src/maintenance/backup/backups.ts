@@ -6,7 +6,7 @@ import type { StoredCopy } from '../../platform/copies'
 import type { SqliteConnection } from '../../platform/sqlite'
 import { formatYmdKey, padTwo } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
-import { validateBackupFile } from './check'
+import { MADE_AT, validateBackupFile } from './check'
 
 /** Where books lie, with their backups. */
 export type BackupPlace = Pick<AppEnv, 'storage' | 'databasePath'>
@@ -55,6 +55,7 @@ export function backupDatabase(books: Books, tag?: BackupTag): string {
   const name = backupFileName(appClock(), tag)
   storage.copies.put(folder + name, db.connection, copy => {
     leaveOutOwnMark(copy)
+    copy.exec(`INSERT OR REPLACE INTO mobile_meta(key, value) VALUES ('${MADE_AT}', '${nowIso()}')`)
     const check = validateBackupFile(copy)
     if (!check.ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${check.reason}`, check.detail)
   })

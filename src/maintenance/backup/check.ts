@@ -6,6 +6,7 @@ export interface BackupContent {
   businessName: string | undefined
   documentCount: number
   salesCount: number
+  madeAt: string | undefined
 }
 
 /** `detail` is for the maker's support. */
@@ -14,6 +15,8 @@ export type BackupCheck = ({ ok: true } & BackupContent) | { ok: false; reason: 
 const NOT_OURS = `bukan backup aplikasi ${editionContract.app}`
 export const DAMAGED = 'isinya rusak atau tidak lengkap'
 const NO_SUCH_TABLE = 1
+/** The key under which a backup tells its time, as people may give its file another name. */
+export const MADE_AT = 'backupMadeAt'
 
 /** The suite's first edition left no marker of its own. */
 const FIRST_EDITION = 'laundry'
@@ -33,6 +36,8 @@ export function validateBackupFile(file: SqliteConnection): BackupCheck {
       businessName: first('SELECT name FROM business_profile LIMIT 1')?.toString(),
       documentCount: Number(first('SELECT count(*) FROM bill_invoices')),
       salesCount: Number(first('SELECT count(*) FROM sales')),
+      // Older versions didn't note it.
+      madeAt: marker(MADE_AT) ?? first('SELECT max(at) FROM audit_logs')?.toString(),
     }
   } catch (error) {
     if (error instanceof SqliteError) return { ok: false, reason: reasonOf(error), detail: error.message }

@@ -59,7 +59,8 @@ test('a restore takes the payment away and keeps it in a copy, even when that de
   }
   moveClock('2025-04-01')
   const content = { businessName: 'RT 05 Griya Melati', documentCount: 1 }
-  expect(await inspectBackup(env, unpaid)).toMatchObject({ ...content, salesCount: 0 })
+  const madeAt = expect.stringMatching('^2025-01-10')
+  expect(await inspectBackup(env, unpaid)).toMatchObject({ ...content, salesCount: 0, madeAt })
   await restoreBackup(env, unpaid)
 
   const restored = await currentEnv()

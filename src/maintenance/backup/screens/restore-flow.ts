@@ -1,6 +1,7 @@
 import { chooseFile } from '../../../page/device'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
+import { formatDayMonthYear } from '../../../shared/dates'
 import { AppIdentity } from '../../../shared/identity'
 import type { BackupSource, RestorePreview } from '../restore'
 import { useBackupApproval } from './backup-approval'
@@ -41,8 +42,9 @@ const confirmLeaving = () =>
 const confirmRestore = (preview: RestorePreview) =>
   confirmDialog('Pulihkan backup ini?', 'Pulihkan', { body: describe(preview).filter(Boolean).join('\n\n') })
 
-const describe = ({ businessName = '-', documentCount, salesCount, ...preview }: RestorePreview) => [
-  `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.`,
+const describe = ({ businessName = '-', documentCount, salesCount, madeAt, ...preview }: RestorePreview) => [
+  `${businessName} · ${documentCount} ${AppIdentity.current.documentWord} · ${salesCount} transaksi.` +
+    (madeAt ? ` Backup tanggal ${formatDayMonthYear(madeAt)}.` : ''),
   preview.unbillable > 0 &&
     `Sebagian isinya rusak: vivov ${preview.unbillable} rumah atau anggota tidak terbaca, jadi tidak bisa ditagih. Kalau ada backup lain, pakai yang itu.`,
   preview.replacesGroup &&

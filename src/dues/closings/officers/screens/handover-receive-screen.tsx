@@ -33,7 +33,7 @@ export const HandoverReceiveScreen = () => {
         <ListRow
           icon={<RestoreIcon />}
           title="Pulihkan dari file"
-          detail="Minta pengurus lama mengirim file dari Pengaturan, Cadangan."
+          detail="Minta pengurus lama mengirim file dari Pengaturan, Cadangan. Sesudah itu catat hanya di HP ini."
           wholeDetail
           onClick={() => push(() => <FirstRestoreScreen />)}
           testId="handover-receive-restore"
