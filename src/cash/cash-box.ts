@@ -15,7 +15,7 @@ export function cashInBox(db: AppDatabase, locationId: string, balance: number, 
   return { sum: balance - carried, carried }
 }
 
-const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
+export const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>
   queryOne<{ amount: number }>(
     db,
     `WITH open AS (

@@ -29,6 +29,9 @@ export function handoverReportLines(snapshot: HandoverSnapshot): PdfLine[] {
     plainLine(`Tanggal: ${formatDateLong(snapshot.on)}`),
     ...section('Saldo per akun kas', balanceItems(snapshot.accounts)),
     totalLine('Jumlah kas', snapshot.total),
+    ...(snapshot.withCollectors > 0
+      ? [itemLine('Di antaranya masih di penagih', snapshot.withCollectors)]
+      : []),
     ...section('Saldo per pos dana', balanceItems(snapshot.funds)),
     ...section('Tunggakan per rumah', arrears, 'Tidak ada tunggakan'),
     ...(arrears.length > 0 ? [totalLine('Jumlah tunggakan', snapshot.arrearsTotal)] : []),

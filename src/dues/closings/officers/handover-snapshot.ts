@@ -1,4 +1,6 @@
+import { cashWithCollectors } from '../../../cash/cash-box'
 import type { AppDatabase } from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
 import { groupName } from '../../../group/group-name'
 import type { OfficerRecord } from '../../../group/officers'
@@ -35,6 +37,7 @@ export function buildHandoverSnapshot(
     accounts: amounts(accounts),
     funds: amounts(funds),
     total,
+    withCollectors: cashWithCollectors(db, requireStoreLocationId(db)),
     arrears,
     arrearsTotal: arrears.reduce((sum, { amount }) => sum + amount, 0),
     campaigns: listVivovCampaigns(db, { activeOnly: true }).map(campaign => ({

@@ -63,6 +63,7 @@ const emptySnapshot: HandoverSnapshot = {
   accounts: [],
   funds: [],
   total: 0,
+  withCollectors: 0,
   arrears: [],
   arrearsTotal: 0,
   campaigns: [],

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { openDuesAutoShift } from '../../../cash/auto-shifts'
+import { recordCashMovement } from '../../../cash/shift-cash'
 import { queryAll, queryOne } from '../../../core/database'
 import { listOfficersWithBlocks } from '../../../group/officers'
 import { runVivovSetup } from '../../../setup/first-setup'
@@ -10,6 +12,7 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { setCollectorBlocks } from '../../cashbook/collectors/collectors'
 import { publishClosing } from '../closing-steps'
 import { canonicalJsonSha256 } from '../fingerprint'
+import { loadOfficers } from './answers/officer-pages'
 import { getHandover } from './handovers'
 
 const treasurer = { name: 'Bu Ani', position: 'BENDAHARA', userId: null }
@@ -91,6 +94,37 @@ test('the books are handed over with their arrears, once both sides agree', asyn
   expect(await ask('officers', 'finish', id)).toBe(successor)
   expect(db.connection.totalChanges()).toBe(changes)
   await expect(ask('officers', 'cancel', id)).rejects.toThrow('Serah terima ini sudah selesai')
+})
+
+test("the paper names what collectors carry, and a new treasurer's account is left to do", async () => {
+  const { ask, context, as } = await aGroup()
+  const joko = as('PETUGAS', 'Joko')
+  openDuesAutoShift(joko)
+  recordCashMovement(joko, { type: 'IN', amount: 85_000, reason: 'iuran' })
+  const id = await ask('officers', 'startHandover', await ask('officers', 'add', treasurer), 'Dewi')
+  const { lines, leftToDo } = (await ask('officers', 'handover', id))!
+  const total = lines.findIndex(({ leftText }) => leftText === 'Jumlah kas')
+  expect(lines[total + 1]).toMatchObject({ leftText: 'Di antaranya masih di penagih', rightText: 'Rp85.000' })
+  expect(leftToDo).toBeUndefined()
+
+  for (const side of ['LAMA', 'BARU'] as const) await ask('officers', 'agree', id, side)
+  const successor = await ask('officers', 'finish', id)
+  const left = (officer = context) => loadOfficers(officer).leftToDo
+  expect((await ask('officers', 'handover', id))?.leftToDo).toBe(left())
+  expect(left()).toMatch(/^Buatkan akun untuk Dewi di Akun masuk & PIN, /)
+  expect(left(as('ADMIN'))).toMatch(/ Peran itu hanya bisa diberi oleh Pemilik\.$/)
+  expect(left(as('CASHIER'))).toBeUndefined()
+  moveClock('2025-02-10')
+  expect(left()).toBeUndefined()
+  moveClock('2025-01-12')
+  await ask('officers', 'update', successor, { name: 'Dewi', userId: context.user.id })
+  expect(left()).toBeUndefined()
+  await ask('officers', 'update', successor, { name: 'Dewi', userId: null })
+  as('OWNER', 'Bu Dewi')
+  expect(left()).toBeUndefined()
+  expect((await ask('officers', 'handover', id))?.leftToDo).toMatch(
+    /^Periksa akun Dewi di Akun masuk & PIN, /,
+  )
 })
 
 test('a collector has one successor, who keeps the blocks; a second handover can only be cancelled', async () => {

@@ -18,13 +18,21 @@ import { unlessRefused } from '../../../../shared/errors'
 import { shortFingerprint } from '../../fingerprint'
 import { handoverReportLines } from '../handover-report'
 import { getHandover, listHandovers, type VivovHandover } from '../handovers'
+import { isTreasurerToEquip, newTreasurersNeeds } from './new-treasurer'
 
 export function loadOfficers(context: ServiceContext) {
   const { db } = context
   const shown = (officer: OfficerRecord) => ({ ...officer, position: officerPositionLabel(officer.position) })
-  const running = listHandovers(db).filter(({ toOfficerId }) => !toOfficerId)
+  const handovers = listHandovers(db)
+  const running = handovers.filter(({ toOfficerId }) => !toOfficerId)
+  const serving = listActiveOfficers(db)
+  const newTreasurer = serving.find(
+    officer =>
+      isTreasurerToEquip(db, officer) && handovers.some(({ toOfficerId }) => toOfficerId === officer.id),
+  )
   return {
-    serving: listActiveOfficers(db).map(shown),
+    serving: serving.map(shown),
+    leftToDo: newTreasurer && newTreasurersNeeds(context, newTreasurer.name),
     handovers: canSeeHandover(context) ? running.map(handoverSummary) : [],
     ended: listEndedOfficers(db).map(shown),
     canManage: canManageOfficers(context),
@@ -44,16 +52,19 @@ export function loadHandoverPage(context: ServiceContext, id: string) {
   requireHandoverView(context)
   const { db } = context
   const handover = unlessRefused(() => getHandover(db, id), null)
-  return (
-    handover && {
-      ...handoverSummary(handover),
-      group: groupName(db),
-      fingerprint: shortFingerprint(handover.textHash),
-      lines: handoverReportLines(handover.snapshot),
-      isFinished: handover.toOfficerId !== null,
-      canManage: canManageOfficers(context),
-    }
-  )
+  if (!handover) return null
+  const { snapshot, textHash, toOfficerId } = handover
+  const isFinished = toOfficerId !== null
+  return {
+    ...handoverSummary(handover),
+    group: groupName(db),
+    fingerprint: shortFingerprint(textHash),
+    lines: handoverReportLines(snapshot),
+    isFinished,
+    leftToDo:
+      isFinished && snapshot.position === 'BENDAHARA' ? newTreasurersNeeds(context, snapshot.to) : undefined,
+    canManage: canManageOfficers(context),
+  }
 }
 
 const handoverSummary = ({ id, agreed, snapshot: { position, from, to, on } }: VivovHandover) => ({

@@ -8,7 +8,7 @@ import { PageFrame } from '../../../../page/frame/frame'
 import { Card, Divider } from '../../../../page/layout/stacks'
 import { Note } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
-import { SaveHint } from '../../../../page/rows/notice-card'
+import { NoticeCard, SaveHint } from '../../../../page/rows/notice-card'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { LabelValueRow } from '../../../../page/rows/value-rows'
 import { shareGeneratedFile } from '../../../../page/sharing'
@@ -42,7 +42,7 @@ export function HandoverDetailScreen({ id, close }: { id: string; close: Close<v
 }
 
 function Report(handover: Handover) {
-  const { id, group, fingerprint, lines, on, canManage, isFinished } = handover
+  const { id, group, fingerprint, lines, on, canManage, isFinished, leftToDo } = handover
   const pdf = useTask(() =>
     shareGeneratedFile(`serah-terima-${on}.pdf`, () => ask('officers', 'handoverPdf', id), texts.title),
   )
@@ -70,6 +70,11 @@ function Report(handover: Handover) {
         <Agreement handover={handover} side="LAMA" />
         <Agreement handover={handover} side="BARU" />
       </RowGroup>
+      {leftToDo && (
+        <NoticeCard tone="info" testId="handover-left-to-do">
+          {leftToDo}
+        </NoticeCard>
+      )}
       {!canManage && !isFinished && (
         <Note>Persetujuan dicentang oleh pemilik akun. Minta ia masuk dan membuka laporan ini.</Note>
       )}

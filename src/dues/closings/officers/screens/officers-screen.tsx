@@ -15,6 +15,7 @@ import { PageFrame } from '../../../../page/frame/frame'
 import { Note } from '../../../../page/layout/text'
 import { EmptyStateText } from '../../../../page/rows/empty-state'
 import { ListRow } from '../../../../page/rows/list-row'
+import { NoticeCard } from '../../../../page/rows/notice-card'
 import { RowGroup } from '../../../../page/rows/row-group'
 import { SectionHeader } from '../../../../page/rows/section-header'
 import { push } from '../../../../page/stack/stack'
@@ -29,7 +30,7 @@ export type Officer = Officers['serving'][number]
 
 /** Who runs the group, and who did. */
 export function OfficersScreen() {
-  const { serving, handovers, ended, canManage, hasResidentPages } = useAnswer('officers', 'list')
+  const { serving, leftToDo, handovers, ended, canManage, hasResidentPages } = useAnswer('officers', 'list')
   return (
     <PageFrame title="Pengurus" testId="officers">
       <SectionHeader title="Pengurus sekarang" />
@@ -43,6 +44,11 @@ export function OfficersScreen() {
             <ServingRow key={officer.id} officer={officer} canManage={canManage} />
           ))}
         </RowGroup>
+      )}
+      {leftToDo && (
+        <NoticeCard tone="info" testId="officer-left-to-do">
+          {leftToDo}
+        </NoticeCard>
       )}
       {canManage && (
         <Button
