@@ -156,6 +156,7 @@ test('a treasurer hands the books to the next, who is told that the owner sets t
   await page.getByTestId('handover-agree-new').click()
   await page.getByTestId('handover-finish').click()
   await expect(page.getByText('Bendahara baru: Pak Dedi. Riwayat')).toBeVisible()
+  await expect(page.getByTestId('handover-left-to-do')).toContainText('Periksa akun Pak Dedi')
   await page.goBack()
   await expect(page.getByTestId(/^officer-old-/)).toContainText('Bu Ani')
 })
