@@ -11,7 +11,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
-import { expenseCategoryLabel } from '../../shared/labels/cashbook'
+import { arisanTexts } from '../../shared/labels/arisan'
 import { totalOf } from '../../shared/numbers'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
@@ -33,20 +33,17 @@ import {
   slotMemberIds,
 } from './arisans'
 import { type DepositBill, depositsByAccount, listDepositBills } from './deposits'
-import { passedOnByPeriod } from './late-deposits'
+import { HANDOVER, type Pot, readPots, returnLoansOfPot } from './pots'
 import { type PayoutRecord, reconcileArisanRounds } from './reconcile'
 import { arisanRoundDrawView } from './turns'
 
-const CATEGORY = expenseCategoryLabel('SERAH_ARISAN')
-
-export interface PayoutPlan {
+export interface PayoutPlan extends Pick<Pot, 'passedOn' | 'spent'> {
   winner: ArisanSlot
   /** The winner's open deposits of every round, which are paid out of the pot. */
   owed: DepositBill[]
   /** What came in for the round, with the winner's own deposit where that is deducted. */
   collected: number
-  /** What of it was passed on already, before an earlier payout was cancelled. */
-  passedOn: number
+  /** What the group still keeps of it: what was bought counts as that. */
   cut: number
   deducted: number
   /** What the winner gets in hand. */
@@ -67,13 +64,15 @@ export function planArisanPayout(db: AppDatabase, { arisan, round }: RoundOfAris
     throw newInvalidError('Pemenang masih punya setoran yang belum dibayar')
   const ofRound = bills.filter(({ period }) => period === roundPeriod(arisan, round))
   const collected = totalOf(ofRound.map(bill => (owed.includes(bill) ? bill.subtotal_idr : bill.paid_idr)))
-  const passedOn = passedOnByPeriod(db, arisan).get(roundPeriod(arisan, round)) ?? 0
+  const { passedOn, spent, isGone } = readPots(db, arisan).get(round.id)!
+  const cut = Math.max(arisan.cut_idr - spent, 0)
   const deducted = totalOf(owed.map(unpaidRest))
-  const envelope = collected - passedOn - arisan.cut_idr - deducted
+  const envelope = collected - passedOn - spent - cut - deducted
+  if (isGone || (spent > 0 && envelope < 1)) throw newInvalidError(arisanTexts.potIsGone)
   if (envelope < 1) throw newInvalidError('Belum ada setoran yang masuk')
   const { accounts } = computeVivovBalances(db)
   const accountId = accountOfPot(accounts, depositsByAccount(db, ofRound), envelope)
-  return { winner, owed, collected, passedOn, cut: arisan.cut_idr, deducted, envelope, accounts, accountId }
+  return { winner, owed, collected, passedOn, spent, cut, deducted, envelope, accounts, accountId }
 }
 
 /** Where most of the deposits came in, of the accounts that can pay: some were emptied by a transfer since. */
@@ -103,7 +102,7 @@ export function payOutArisanRound(
   requireNotCollectorForOutflow(context)
   const { arisan, round } = loadRoundOfArisan(db, roundId)
   const plan = planArisanPayout(db, { arisan, round })
-  const { winner, owed, cut, deducted, envelope } = plan
+  const { winner, owed, spent, cut, deducted, envelope } = plan
   const account = requirePayingAccount(db, plan, chosenAccountId)
   const amount = envelope + deducted
   const fundId = arisan.fund_id!
@@ -117,7 +116,7 @@ export function payOutArisanRound(
     const { id: expenseId } = postExpense(context, {
       accountId: account.id,
       amount,
-      category: CATEGORY,
+      category: HANDOVER,
       payee,
       note,
     })
@@ -140,7 +139,8 @@ export function payOutArisanRound(
         reason,
       })
     }
-    const record: PayoutRecord = { slotId: winner.id, cut }
+    returnLoansOfPot(context, arisan, `Pinjaman dikembalikan (serah dana ${note})`)
+    const record: PayoutRecord = { slotId: winner.id, cut: spent + cut }
     insertAuditLog(db, user.id, 'VIVOV_ARISAN_PAYOUT', 'expenses', {
       entityId: expenseId,
       after: { ...record, round: round.no, amount, deducted },

@@ -18,6 +18,7 @@ export type Payout = Pick<Row<'expenses'>, 'id' | 'number' | 'amount' | 'at' | '
 /** What a payout's audit row tells beyond its expense. */
 export interface PayoutRecord {
   slotId: string
+  /** What of the pot wasn't paid out: the group's part, and what had been bought with it. */
   cut: number
 }
 

@@ -3,7 +3,7 @@ import { requireActiveCashAccount } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type ExpenseInput, type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
-import { insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
+import { type AppDatabase, insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import { actIds, newId, stableIdFromKey } from '../../core/ids'
 import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
@@ -12,7 +12,7 @@ import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../.
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { boxMoneyRefusal } from '../../shared/labels/cashbook'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
-import { insertFundMove, returnFundMove } from '../ledger/fund-moves'
+import { findFundMove, insertFundMove, returnFundMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
@@ -118,6 +118,14 @@ function approverAtHand(
 }
 
 const loanId = (expenseId: string): string => stableIdFromKey(`vivov-borrow|${expenseId}`)
+const loanReturnId = (expenseId: string): string => stableIdFromKey(`vivov-borrow-back|${expenseId}`)
+
+/** What the general fund has lent for an expense and not got back. */
+export const openLoan = (db: AppDatabase, expenseId: string): number =>
+  findFundMove(db, loanReturnId(expenseId)) ? 0 : (findFundMove(db, loanId(expenseId))?.amount_idr ?? 0)
+
+export const returnLoan = (context: ServiceContext, expenseId: string, reason: string): void =>
+  returnFundMove(context, loanId(expenseId), { id: loanReturnId(expenseId), reason })
 
 function lendFromGeneralFund(
   context: ServiceContext,
@@ -184,9 +192,6 @@ export function cancelVivovExpense(
     for (const portion of netCashLinksByFundAndCode(listCashLinks(db, 'expense_id', expenseId)))
       insertCashLink(context, { ...portion, id: ids('vivov_cash_links'), amount: -portion.amount, expenseId })
     undoMore?.(context, expenseId, reason)
-    returnFundMove(context, loanId(expenseId), {
-      id: stableIdFromKey(`vivov-borrow-back|${expenseId}`),
-      reason: 'Pinjaman dikembalikan (uang keluar dibatalkan)',
-    })
+    returnLoan(context, expenseId, 'Pinjaman dikembalikan (uang keluar dibatalkan)')
   })
 }

@@ -1,4 +1,4 @@
-import { insertRow, queryOne } from '../../core/database'
+import { type AppDatabase, insertRow, queryOne } from '../../core/database'
 import { newId } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
@@ -38,18 +38,17 @@ export function insertFundMove(
   return id
 }
 
-/** Gives back what a move passed on, if it was made. */
+export const findFundMove = (db: AppDatabase, id: string): Row<'vivov_fund_moves'> | undefined =>
+  queryOne(db, 'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL', [id])
+
+/** Gives back what a move passed on, if it was made and isn't given back yet. */
 export function returnFundMove(
   context: ServiceContext,
   moveId: string,
   { id, reason }: { id: string; reason: string },
 ): void {
-  const move = queryOne<Row<'vivov_fund_moves'>>(
-    context.db,
-    'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
-    [moveId],
-  )
-  if (!move) return
+  const move = findFundMove(context.db, moveId)
+  if (!move || findFundMove(context.db, id)) return
   insertFundMove(context, {
     id,
     fromId: move.to_fund_id,

@@ -19,7 +19,7 @@ import {
   listArisans,
   loadArisan,
 } from '../arisans'
-import { lateDepositsByRound } from '../late-deposits'
+import { readPots } from '../pots'
 import { arisanTurns } from '../turns'
 
 export function loadArisanList(context: ServiceContext) {
@@ -71,7 +71,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
   const arisan = loadArisan(db, id)
   const shown = slotViewer(context, id)
   const turns = arisanTurns(db, arisan)
-  const late = canSeeFinance(context) ? lateDepositsByRound(db, arisan) : undefined
+  const pots = canSeeFinance(context) ? readPots(db, arisan) : undefined
   const rounds = listArisanRounds(db, id).map(round => {
     const winner = turns.get(round.id)
     return {
@@ -80,7 +80,7 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
       meetOn: round.meet_on,
       winner: winner && shown(winner),
       payout: isHandedOver(round) ? round.payout_idr : undefined,
-      late: late?.get(round.id),
+      late: pots?.get(round.id)?.late || undefined,
     }
   })
   return {

@@ -1,5 +1,4 @@
 import { unpaidRest } from '../../../billing/invoices'
-import type { AppDatabase } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import {
   canManageVivov,
@@ -20,8 +19,8 @@ import {
   roundPeriod,
 } from '../arisans'
 import { listDepositBills } from '../deposits'
-import { lateDepositsByRound } from '../late-deposits'
 import { planArisanPayout } from '../payouts'
+import { readPots } from '../pots'
 import { listPayouts, payoutsOfRound } from '../reconcile'
 import { arisanRoundDrawView, arisanTurns, listArisanDraws } from '../turns'
 import { slotViewer } from './arisan-pages'
@@ -31,6 +30,7 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
   const { arisan, round } = loadRoundOfArisan(db, roundId)
   const period = roundPeriod(arisan, round)
   const bills = listDepositBills(db, [period])
+  const pot = canSeeFinance(context) ? readPots(db, arisan).get(roundId) : undefined
   const canManage = canManageVivov(context)
   const operates = hasPermission(context, 'services.operate')
   return {
@@ -45,19 +45,15 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
     billed: bills.length,
     settled: bills.filter(bill => unpaidRest(bill) <= 0).length,
     collected: bills.reduce((sum, bill) => sum + bill.paid_idr, 0),
+    spent: pot?.spent,
     deposits: operates ? listDeposits(context, period) : [],
-    /** What came in after the payout, for the expense by which the winner gets it. */
-    late: canSeeFinance(context) ? loadLateDeposits(db, { arisan, round }) : undefined,
+    /** For the expense by which the winner gets it. */
+    late: pot?.late ? { amount: pot.late, fundId: arisan.fund_id, period } : undefined,
     ...loadTurn(context, { arisan, round }),
     canManage,
     canBill: canManage && operates,
     canTakeMoney: canTakeDues(context),
   }
-}
-
-function loadLateDeposits(db: AppDatabase, { arisan, round }: RoundOfArisan) {
-  const amount = lateDepositsByRound(db, arisan).get(round.id)
-  return amount ? { amount, fundId: arisan.fund_id, period: roundPeriod(arisan, round) } : undefined
 }
 
 const listDeposits = (context: ServiceContext, period: string) =>

@@ -54,7 +54,7 @@ export function RoundScreen({ roundId }: { roundId: string }) {
       <FigureCard
         label="Setoran terkumpul"
         figure={formatRupiah(collected)}
-        detail={billed === 0 ? 'Setoran belum ditagih.' : undefined}
+        detail={describePot(round)}
         testId="round-collected"
       >
         {billed > 0 && (
@@ -68,6 +68,11 @@ export function RoundScreen({ roundId }: { roundId: string }) {
       <DrawHistory draws={round.draws} />
     </PageFrame>
   )
+}
+
+function describePot({ billed, spent }: Round): string | undefined {
+  if (billed === 0) return 'Setoran belum ditagih.'
+  return spent ? `Sudah dibelanjakan ${formatRupiah(spent)}` : undefined
 }
 
 const hasNextStep = ({ payout, billed, canBill, canManage }: Round, ticked: Round['deposits']): boolean =>
@@ -103,8 +108,7 @@ function LateDeposits({ round: { title, late, winner, canManage } }: { round: Ro
       }
       testId="round-late"
     >
-      Setoran yang menyusul ini milik {winner?.names ?? 'pemenang putaran ini'}. Serahkan, lalu catat sebagai
-      uang keluar.
+      Uang ini milik {winner?.names ?? 'pemenang putaran ini'}. Serahkan, lalu catat sebagai uang keluar.
     </NoticeCard>
   )
 }

@@ -91,7 +91,7 @@ interface PayoutDialogProps {
 
 function PayoutDialog({
   round,
-  question: { winner, collected, passedOn, cut, deducted, envelope, accounts, ...question },
+  question: { winner, collected, passedOn, spent, cut, deducted, envelope, accounts, ...question },
   close,
 }: PayoutDialogProps) {
   const [accountId, setAccountId] = useState(question.accountId)
@@ -120,6 +120,7 @@ function PayoutDialog({
         {passedOn > 0 && (
           <LabelValueRow label="Susulan yang sudah diserahkan" value={formatRupiah(-passedOn)} />
         )}
+        {spent > 0 && <LabelValueRow label="Sudah dibelanjakan" value={formatRupiah(-spent)} />}
         {cut > 0 && <LabelValueRow label="Potongan konsumsi" value={formatRupiah(-cut)} />}
         {deducted > 0 && (
           <LabelValueRow label="Setorannya yang belum dibayar" value={formatRupiah(-deducted)} />
