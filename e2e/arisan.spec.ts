@@ -45,6 +45,13 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await expect(page.getByTestId('home-cash')).toContainText('Rp0')
   await page.getByTestId('nav-rounds').click()
   await expect(page.getByTestId('tab-rounds')).toContainText('1 dari 10 putaran diserahkan')
+
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-expense').click()
+  await page.getByTestId('expense-category-KONSUMSI').click()
+  await expect(page.getByTestId('expense-pot')).toBeHidden()
+  await page.getByTestId('expense-category-SERAH_ARISAN').click()
+  await expect(page.getByTestId('expense-pot')).toContainText('Dana putaran diserahkan di tab Putaran')
 })
 
 test('a neighbourhood makes an arisan of its houses, and an arisan group beside itself', async ({ page }) => {
@@ -75,4 +82,12 @@ test('a neighbourhood makes an arisan of its houses, and an arisan group beside 
   await expect(page.getByTestId('home-setup-go')).toBeDisabled()
   await page.getByTestId('home-other-group').click()
   await expect(page.getByTestId('home-members')).toContainText('3 rumah aktif')
+
+  await page.getByTestId('home-expense').click()
+  await page.getByTestId('expense-amount').fill('200000')
+  await page.getByTestId('expense-category-LAIN').click()
+  await page.getByTestId('expense-otherPurpose').fill('Lampu jalan')
+  await expect(page.getByTestId('expense-pot')).toBeHidden()
+  await page.getByTestId('expense-otherPurpose').fill('Arisan Bu Yati')
+  await expect(page.getByTestId('expense-pot')).toContainText('di Beranda, "Arisan"')
 })

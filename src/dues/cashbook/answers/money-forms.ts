@@ -11,9 +11,11 @@ import {
   requireFinanceView,
   requireNotCollectorForOutflow,
 } from '../../../group/rights'
+import { potsPlace } from '../../../shared/labels/arisan'
 import { expenseCategories } from '../../../shared/labels/cashbook'
-import { computeVivovBalances } from '../../ledger/balances'
-import { generalFund, TITIPAN } from '../../ledger/funds'
+import { isHandedOver, listArisanRounds, listArisanSlots, listArisans } from '../../arisan/arisans'
+import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
+import { generalFund, listActiveFunds, TITIPAN } from '../../ledger/funds'
 import { loadExpenseRecord } from '../expense-records'
 import { incomeMethods } from '../income-sale'
 import { listExpensePhotoIds } from '../photos'
@@ -24,8 +26,13 @@ export function loadMoneyForm(context: ServiceContext) {
   const { db } = context
   const { accounts, funds } = computeVivovBalances(db)
   const { receiptPhotoAtIdr, approvalAtIdr } = editionConfig.defaults
+  const ownFunds = funds.filter(({ id }) => id !== TITIPAN)
+  const arisans = listArisanFunds(db)
   return {
-    funds: funds.filter(({ id }) => id !== TITIPAN),
+    funds: ownFunds,
+    fundsToSpendFrom: fundsToSpendFrom(db, ownFunds, arisans),
+    arisans,
+    potsPlace: potsPlace(currentGroupKind(db)),
     /** The fund that lends to the others isn't called the same in every kind of group. */
     generalFundName: generalFund(db)?.name,
     accounts,
@@ -36,6 +43,37 @@ export function loadMoneyForm(context: ServiceContext) {
     /** Whoever may approve as chair isn't asked for the chair's PIN. */
     isChair: isChair(context),
   }
+}
+
+/** What the form for expenses knows of the group's arisans. */
+export interface ArisanFund {
+  fundId: string
+  /** What a round brings when everybody has paid. */
+  pot: number
+  /** The number of the round whose pot is handed over next. */
+  nextRound?: number
+}
+
+const listArisanFunds = (db: AppDatabase): ArisanFund[] =>
+  listArisans(db).map(arisan => ({
+    fundId: arisan.fund_id!,
+    pot: arisan.amount_idr * listArisanSlots(db, arisan.id).length,
+    nextRound: listArisanRounds(db, arisan.id).find(round => !isHandedOver(round))?.no,
+  }))
+
+/**
+ * An arisan group's "Dana arisan" belongs to none of its circles. Beside their own funds it looks like the pot: it is
+ * offered once it holds something.
+ */
+function fundsToSpendFrom(
+  db: AppDatabase,
+  funds: readonly BalanceLine[],
+  arisans: readonly ArisanFund[],
+): BalanceLine[] {
+  const isPot = (id: string) => arisans.some(({ fundId }) => fundId === id)
+  const ofNoCircle =
+    arisans.length > 0 ? listActiveFunds(db).filter(({ id, kind }) => kind === 'ARISAN' && !isPot(id)) : []
+  return funds.filter(({ id, balance }) => balance > 0 || !ofNoCircle.some(fund => fund.id === id))
 }
 
 /** Only an arisan hands a pot over. */

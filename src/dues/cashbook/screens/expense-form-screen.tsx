@@ -11,6 +11,7 @@ import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
 import { type ExpenseCategory, expenseCategoryLabel } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
+import type { ArisanFund } from '../answers/money-forms'
 import type { ExpenseFacts } from '../expense-rules'
 import { AccountShortage, ChoiceSection, GivingPlace, placeOptions } from './choice-section'
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
@@ -40,7 +41,7 @@ interface ExpenseFormProps {
 /** Money that went out of the group's cash: what for, from which fund, and its receipt. */
 export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const choices = useAnswer('cashbook', 'moneyForm')
-  const { expenseCategories, funds, accounts, receiptPhotoAtIdr } = choices
+  const { expenseCategories, fundsToSpendFrom, accounts, receiptPhotoAtIdr, arisans } = choices
   const initial = { ...emptyForm, ...known }
   const { form, change, field } = useForm(
     { ...initial, ...offeredPurpose(initial.category, expenseCategories) },
@@ -77,7 +78,15 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
       testId="expense-form"
       bottom={
         <>
-          <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
+          {isArisanPot(form, arisans) ? (
+            <SaveHint testId="expense-pot">{choices.potsPlace}</SaveHint>
+          ) : (
+            <ExpenseHint
+              facts={facts}
+              generalFundName={choices.generalFundName}
+              nextRound={arisans.find(arisan => arisan.fundId === fundId)?.nextRound}
+            />
+          )}
           <AccountShortage account={account} amount={form.amount} />
           <MainAction busy={save.busy} onClick={() => save()} testId="expense-save">
             Simpan
@@ -94,7 +103,7 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
       {form.category === 'LAIN' && (
         <TextField {...field('otherPurpose')} label="Tulis untuk apa" maxLength={40} />
       )}
-      <ChoiceSection {...field('fundId')} title="Dari pos dana" options={placeOptions(funds)} />
+      <ChoiceSection {...field('fundId')} title="Dari pos dana" options={placeOptions(fundsToSpendFrom)} />
       <GivingPlace
         {...field('accountId')}
         title="Dibayar dari"
@@ -127,14 +136,36 @@ const offeredPurpose = (category: ExpenseCategory | null, offered: readonly { co
     otherPurpose: expenseCategoryLabel(category),
   }
 
+/** A pot's own round must know of it. Where a group has no chip for it, its size tells: nobody shops for half a pot. */
+const isArisanPot = (
+  { category, amount, otherPurpose, fundId, period }: typeof emptyForm,
+  arisans: readonly ArisanFund[],
+): boolean =>
+  !period &&
+  arisans.some(
+    arisan =>
+      category === 'SERAH_ARISAN' ||
+      (category === 'LAIN' &&
+        amount >= arisan.pot / 2 &&
+        (fundId === arisan.fundId || /arisan/i.test(otherPurpose))),
+  )
+
+interface ExpenseHintProps {
+  facts: ExpenseFacts
+  generalFundName?: string
+  /** Of the arisan whose money it is. */
+  nextRound?: number
+}
+
 /** What the expense brings with it, told before it is saved. */
-function ExpenseHint({ facts, generalFundName }: { facts: ExpenseFacts; generalFundName?: string }) {
+function ExpenseHint({ facts, generalFundName, nextRound }: ExpenseHintProps) {
   const { message, borrow, generalGoesMinus, needsApproval } = useAnswer('cashbook', 'checkExpense', facts)
   if (message || !(generalGoesMinus || needsApproval)) return null
   return (
     <SaveHint testId="expense-hint">
       {[
         borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari ${generalFundName}.`,
+        borrow > 0 && nextRound && `Dikembalikan dari dana putaran ${nextRound}.`,
         generalGoesMinus && `Saldo ${generalFundName} jadi minus.`,
         needsApproval && 'Perlu persetujuan Ketua.',
       ]
