@@ -1,13 +1,19 @@
 import { requireBillPayment } from '../../../billing/invoices'
 import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
+import type { AppDatabase } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { freeCreditBalance } from '../../../customers/credit'
 import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
+import { currentGroupKind } from '../../../group/group-kind'
 import { isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
+import { groupKindEntry } from '../../../shared/group-kinds'
+import { depositsPlace } from '../../../shared/labels/arisan'
+import { listArisans } from '../../arisan/arisans'
 import { OWED, PAYABLE } from '../../ledger/owed-bills'
+import { listBilledFees } from '../../members/fees/fees'
 import { getVivovMember, knownName, shownName, type VivovMember } from '../../members/members'
 import { billingWords, noOpenBillText } from '../bill-words'
 import {
@@ -33,7 +39,21 @@ export interface OwingPayer extends HouseDebt {
 export const loadPayerList = (context: ServiceContext) => ({
   payers: listOwingPayers(context),
   noBillText: noOpenBillText(context.db),
+  otherPlaces: tellOtherPlaces(context.db),
 })
+
+/** Where else money is noted. Of deposits and months ahead it must be told: as other income they'd be asked for again. */
+function tellOtherPlaces(db: AppDatabase): string[] {
+  const kind = currentGroupKind(db)
+  const { member, payer } = groupKindEntry(kind).words
+  const places = [
+    (kind === 'ARISAN' || listArisans(db, true).length > 0) && depositsPlace(kind),
+    listBilledFees(db).length > 0 &&
+      `Bayar di muka: buka ${member.toLowerCase()}nya di tab ${payer}, lalu "Terima bayar / bayar di muka".`,
+    'Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".',
+  ]
+  return places.filter(place => place !== false)
+}
 
 /** Everybody who owes something, the oldest debt first. */
 export const listOwingPayers = (context: ServiceContext): OwingPayer[] =>

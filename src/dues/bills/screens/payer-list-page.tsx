@@ -13,7 +13,7 @@ import { PaymentPage } from './payment-page'
 
 /** Who is paying: the oldest debt first. */
 export function PayerListPage({ close }: { close: Close<void> }) {
-  const { payers, noBillText } = useAnswer('bills', 'owingPayers')
+  const { payers, noBillText, otherPlaces } = useAnswer('bills', 'owingPayers')
   const take = async (memberId: string) => {
     const paid = await push<true>(leave => <PaymentPage start={{ memberId }} isChosen close={leave} />)
     if (paid) close()
@@ -33,9 +33,12 @@ export function PayerListPage({ close }: { close: Close<void> }) {
   return (
     <PageFrame title="Terima pembayaran">
       {payers.length === 0 ? (
-        <EmptyStateText
-          text={`${noBillText} Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".`}
-        />
+        <>
+          <EmptyStateText text={noBillText} />
+          {otherPlaces.map(place => (
+            <Text key={place}>{place}</Text>
+          ))}
+        </>
       ) : (
         <>
           <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>
