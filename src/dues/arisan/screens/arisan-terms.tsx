@@ -4,6 +4,7 @@ import { DateField } from '../../../page/fields/dates/date-field'
 import { useForm } from '../../../page/fields/form'
 import { SegmentedChoice } from '../../../page/fields/segmented-choice'
 import { TextField } from '../../../page/fields/text-field'
+import { Text } from '../../../page/layout/text'
 import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { arisanOrders, arisanSchedules, arisanTexts } from '../../../shared/labels/arisan'
@@ -43,7 +44,10 @@ export const ArisanTermsFields = ({ field }: Fields) => (
 )
 
 export const DisclaimerRow = ({ field }: Fields) => (
-  <CheckRow {...field('disclaimerAccepted')} label={arisanTexts.disclaimer} />
+  <>
+    <Text>{arisanTexts.cannotChange}</Text>
+    <CheckRow {...field('disclaimerAccepted')} label={arisanTexts.disclaimer} />
+  </>
 )
 
 /** Stands above the button, as the statement is the last thing on a long page. */
