@@ -17,6 +17,7 @@ import { computeVivovBalances } from '../ledger/balances'
 import { listCashBookEntries } from '../ledger/cash-book'
 import { listBookCashAccounts } from '../ledger/funds'
 import { endMember } from '../members/member-end'
+import { changeMainContact } from '../members/move-in'
 import { arisanSlotNames, listArisanRounds, loadArisan, loadArisanRound } from './arisans'
 import type { ArisanDraft } from './create-arisan'
 import { arisanRoundMemberDeposits, issueArisanRoundDeposits, payArisanDepositsInCash } from './deposits'
@@ -169,6 +170,13 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
   expect(cashInHand(context)?.amountIdr).toBe(150_000)
   payOutArisanRound(context, round)
   expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+})
+
+test('whoever takes a part over gets its turn, and not the debts of who had it before', async () => {
+  const { context, ask } = group
+  const { round } = firstRound([2, 3, 4], { lateRule: 'TUNDA' })
+  changeMainContact(context, houses[0], { name: 'Eka', phone: '' })
+  expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({ deducted: 0, envelope: 150_000 })
 })
 
 test('the pot leaves the account that holds the deposits, with what the winner owes, and comes back to it', async () => {

@@ -9,9 +9,11 @@ import { billPaymentIdFor } from '../../billing/receive-payment'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'
 import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
+import { joinContact } from '../../customers/families'
 import { inTheseBooks } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
+import { OF_FORMER } from '../bills/dues-invoices'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { describeBillPeriod } from '../ledger/period-labels'
@@ -61,13 +63,19 @@ function buildArisanDepositInvoices(context: ServiceContext, { arisan, round }: 
   })
 }
 
-export type DepositBill = BillInvoice & { memberId: string }
+export type DepositBill = BillInvoice & {
+  memberId: string
+  /** It is owed by whoever had this part before, and not by its present member. */
+  isOfFormer: number | null
+}
 
 /** The issued bills of these rounds' periods, in these books. */
 export const listDepositBills = (db: AppDatabase, periods: readonly string[]): DepositBill[] =>
   queryAll(
     db,
-    `SELECT i.*, s.ref_id AS memberId FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+    `SELECT i.*, m.id AS memberId, ${OF_FORMER} AS isOfFormer
+     FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id JOIN vivov_members m ON m.id = s.ref_id
+       ${joinContact('i.customer_id')}
      WHERE i.period IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
        AND ${inTheseBooks(db, 'i.location_id')}
        AND +i.status IN ('ISSUED', 'PART', 'PAID') ORDER BY i.due_on, i.number`,

@@ -59,7 +59,9 @@ export function planArisanPayout(db: AppDatabase, { arisan, round }: RoundOfAris
   const { winner } = arisanRoundDrawView(db, round.id)
   if (!winner) throw newInvalidError('Putaran ini belum punya pemenang')
   const bills = listBillsOfArisan(db, arisan)
-  const owed = bills.filter(bill => isPayable(bill) && slotMemberIds(winner).includes(bill.memberId))
+  const isOwed = (bill: DepositBill) =>
+    isPayable(bill) && !bill.isOfFormer && slotMemberIds(winner).includes(bill.memberId)
+  const owed = bills.filter(isOwed)
   if (owed.length > 0 && arisan.late_rule === 'TUNDA')
     throw newInvalidError('Pemenang masih punya setoran yang belum dibayar')
   const ofRound = bills.filter(({ period }) => period === roundPeriod(arisan, round))
