@@ -179,6 +179,18 @@ test('whoever takes a part over gets its turn, and not the debts of who had it b
   expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({ deducted: 0, envelope: 150_000 })
 })
 
+test('who wants to stop is told what stays of a running arisan', async () => {
+  const { context, ask } = group
+  const { round } = firstRound([1, 2, 3, 4])
+  payOutArisanRound(context, round)
+  const parts = [houses[0], houses[1], houses[4]].map(member => ask('arisan', 'partOf', member))
+  expect(await Promise.all(parts)).toEqual([
+    { isDrawn: true, hasWon: true },
+    { isDrawn: true, hasWon: false },
+    undefined,
+  ])
+})
+
 test('the pot leaves the account that holds the deposits, with what the winner owes, and comes back to it', async () => {
   const { context, db, ask } = group
   const { round } = firstRound([])

@@ -1,6 +1,6 @@
 import { read, write } from '../../app/door'
 import { setUpQuickArisan } from '../../setup/quick-arisan'
-import { loadArisanDetail, loadArisanForm, loadArisanList } from './answers/arisan-pages'
+import { loadArisanDetail, loadArisanForm, loadArisanList, loadArisanPart } from './answers/arisan-pages'
 import { loadDrawWinner, loadPayoutQuestion, loadRoundPage } from './answers/round-page'
 import { createArisanGroup, switchGroupLocation } from './arisan-group'
 import { createArisan } from './create-arisan'
@@ -14,6 +14,7 @@ export const arisan = {
   create: write(createArisan),
   quickSetUp: write(setUpQuickArisan),
   detail: read(loadArisanDetail),
+  partOf: read(loadArisanPart),
 
   round: read(loadRoundPage),
   issueDeposits: write(issueArisanRoundDeposits),

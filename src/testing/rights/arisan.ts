@@ -6,6 +6,7 @@ export const arisan: Rights<'arisan'> = {
   create: { may: managers },
   quickSetUp: { may: managers },
   detail: { may: signedIn, args: k => [k.arisanId] },
+  partOf: { may: managers, args: k => [k.memberId] },
   round: { may: signedIn, args: k => [k.roundId] },
   issueDeposits: { may: managers },
   takeCash: { may: cashHolders },

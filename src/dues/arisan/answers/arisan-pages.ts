@@ -18,6 +18,7 @@ import {
   listArisanSlots,
   listArisans,
   loadArisan,
+  slotMemberIds,
 } from '../arisans'
 import { readPots } from '../pots'
 import { arisanTurns } from '../turns'
@@ -97,6 +98,22 @@ export function loadArisanDetail(context: ServiceContext, id: string) {
       round: rounds.find(({ winner }) => winner?.id === slot.id)?.no,
     })),
   }
+}
+
+/** What a member who wants to stop still has in running arisans, whose terms nobody can change. */
+export function loadArisanPart(context: ServiceContext, memberId: string) {
+  const { db } = context
+  requireVivovManage(context)
+  const parts = listArisans(db, true).flatMap(arisan => {
+    const turns = arisanTurns(db, arisan)
+    const rounds = listArisanRounds(db, arisan.id)
+    const hasWon = ({ id }: ArisanSlot) =>
+      rounds.some(round => isHandedOver(round) && turns.get(round.id)?.id === id)
+    return listArisanSlots(db, arisan.id)
+      .filter(slot => slotMemberIds(slot).includes(memberId))
+      .map(slot => ({ isDrawn: arisan.order_mode !== 'URUT', hasWon: hasWon(slot) }))
+  })
+  return parts.find(({ hasWon }) => !hasWon) ?? parts.at(0)
 }
 
 /**

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
-import { useAction } from '../../../page/door'
+import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { TextField } from '../../../page/fields/text-field'
 import { SaveHint } from '../../../page/rows/notice-card'
@@ -10,16 +10,34 @@ import type { VivovMember } from '../members'
 
 interface EndMemberDialogProps {
   member: VivovMember
+  /** The group bills months. */
+  isBilledMonthly: boolean
   /** Of a later month whose bill is out: it stays. */
   issuedAhead?: string
   close: Close<void>
 }
 
-const stays = 'Bulan ini masih ditagih, bulan depan tidak. Riwayat bayar tetap tersimpan.'
+/** A circle goes on with whoever began it. In a house the pencil would change who lives there. */
+function describeArisanPart({ isDrawn, hasWon }: NonNullable<Answer<'arisan', 'partOf'>>, isHouse: boolean) {
+  if (hasWon) return 'Bagiannya di arisan tetap ditagih sampai putaran terakhir.'
+  const turn = isDrawn ? 'ikut dikocok' : 'mendapat giliran'
+  return [
+    `Bagiannya di arisan tetap ditagih dan ${turn} sampai putaran terakhir.`,
+    !isHouse && 'Ada penggantinya? Batal, lalu ganti nama dan nomornya lewat tombol pensil.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
 
 /** A house stands empty or takes part no more; a person can only do the latter. */
-export function EndMemberDialog({ member: { id, code, kind }, issuedAhead, close }: EndMemberDialogProps) {
+export function EndMemberDialog({
+  member: { id, code, kind },
+  isBilledMonthly,
+  issuedAhead,
+  close,
+}: EndMemberDialogProps) {
   const isHouse = kind === 'RUMAH'
+  const arisanPart = useAnswer('arisan', 'partOf', id)
   const [status, setStatus] = useState<'PINDAH' | 'BERHENTI'>(isHouse ? 'PINDAH' : 'BERHENTI')
   const [note, setNote] = useState('')
   const end = useAction('members', 'end', {
@@ -42,7 +60,14 @@ export function EndMemberDialog({ member: { id, code, kind }, issuedAhead, close
         )
       }
     >
-      {isHouse ? `${stays} Bila ada warga baru, pakai "Warga baru".` : stays}
+      {[
+        (isBilledMonthly || !arisanPart) && 'Bulan ini masih ditagih, bulan depan tidak.',
+        arisanPart && describeArisanPart(arisanPart, isHouse),
+        'Riwayat bayar tetap tersimpan.',
+        isHouse && 'Bila ada warga baru, pakai "Warga baru".',
+      ]
+        .filter(Boolean)
+        .join(' ')}
       {isHouse && (
         <ChoiceChipRow
           label="Status"

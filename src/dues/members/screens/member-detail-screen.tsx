@@ -152,7 +152,7 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
   )
 }
 
-function MemberStatusButton({ detail: { member, issuedAhead } }: { detail: MemberDetail }) {
+function MemberStatusButton({ detail: { member, draftDay, issuedAhead } }: { detail: MemberDetail }) {
   const { id, code, kind, status } = member
   const reactivate = useAction('members', 'reactivate', { done: `${code} aktif lagi mulai bulan depan` })
   if (status !== 'AKTIF')
@@ -164,7 +164,14 @@ function MemberStatusButton({ detail: { member, issuedAhead } }: { detail: Membe
   return (
     <Button
       onClick={() =>
-        push<void>(close => <EndMemberDialog member={member} issuedAhead={issuedAhead} close={close} />)
+        push<void>(close => (
+          <EndMemberDialog
+            member={member}
+            isBilledMonthly={draftDay !== undefined}
+            issuedAhead={issuedAhead}
+            close={close}
+          />
+        ))
       }
       testId="member-end"
       destructive
