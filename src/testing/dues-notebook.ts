@@ -82,24 +82,38 @@ function hasBegun(fee: NotedFee, start: number, { ahead }: NotedMember, month: n
   return month >= turn || isInCycle(fee, stands)
 }
 
-/** Whoever is new, returns or changes class takes what is newest; but a fee that begins later stays as it is until then. */
+/** Whoever is new or returns takes what is newest; but a fee that begins later stays as it is until then. */
 export function takeNewest(book: Notebook, member: NotedMember, from: number): void {
   const before = JSON.stringify(member.pages)
-  for (const month of pagesFrom(book, from)) {
-    const known = member.pages[month]?.charges
-    const charges = Object.entries(book.fees).map(([name, fee]) => {
-      const stands = known?.[name]
-      const start = fee.start ?? from
-      return [
-        name,
-        known && !hasBegun(fee, start, member, month, stands) && fee.prices[member.classId]
-          ? stands
-          : chargeOf({ ...fee, start }, member.classId, stands),
-      ]
-    })
-    member.pages[month] = { dueDay: book.dueDay, charges: Object.fromEntries(charges) }
-  }
+  for (const month of pagesFrom(book, from))
+    member.pages[month] = { dueDay: book.dueDay, charges: newestCharges(book, member, month, from) }
   if (JSON.stringify(member.pages) !== before) member.begins = from
+}
+
+function newestCharges(book: Notebook, member: NotedMember, month: number, from: number): Page['charges'] {
+  const known = member.pages[month]?.charges
+  const charges = Object.entries(book.fees).map(([name, fee]) => {
+    const stands = known?.[name]
+    const start = fee.start ?? from
+    const waits = known && !hasBegun(fee, start, member, month, stands) && fee.prices[member.classId]
+    return [name, waits ? stands : chargeOf({ ...fee, start }, member.classId, stands)]
+  })
+  return Object.fromEntries(charges)
+}
+
+/** Another class costs something else from next month on, or from the first one that is owed where none is billed yet. */
+export function changeClass(book: Notebook, member: NotedMember, classId: string, isBilled: boolean): void {
+  const { first } = member
+  const owing = pagesFrom(book, first).find(month => month > book.now || owed(member, month) !== undefined)!
+  const unbilled = first < book.now ? owing : first
+  const from = isBilled ? Math.max(book.now + 1, first) : unbilled
+  member.classId = classId
+  const before = JSON.stringify(member.pages)
+  for (const month of pagesFrom(book, from)) {
+    const page = member.pages[month]
+    if (page) page.charges = newestCharges(book, member, month, from)
+  }
+  if (from > book.now && JSON.stringify(member.pages) !== before) member.begins = from
 }
 
 /** The fee that was just saved, and those that were put off. One that is on the last page already waits for its month. */

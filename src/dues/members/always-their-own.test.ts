@@ -6,6 +6,7 @@ import { AppError } from '../../shared/errors'
 import { totalOf } from '../../shared/numbers'
 import {
   applyFees,
+  changeClass,
   comeBack,
   monthKey,
   monthOfKey,
@@ -40,6 +41,8 @@ interface House extends NotedMember {
   /** What was asked once, and of whom, stands. */
   bills: Record<number, { total: number; payer: Household }>
   stands: 'DIHUNI' | 'KOSONG' | 'DIKONTRAKKAN' | 'PINDAH'
+  /** The month from which on its people are asked, but for what is billed already. */
+  since: number
   isNamed?: boolean
   /** Reliefs that the chair hasn't approved yet. */
   waiting: NotedMember['reliefs']
@@ -99,7 +102,7 @@ test.each([1, 36, 43, 67])(
     )
     book.fees[FEE] = { prices: fees[0].prices, every: 1, start: FIRST }
     const houses = ids.map((id, index): House => {
-      const begins = { classId: livedIn, first: FIRST, begins: FIRST, ahead: new Set<number>() }
+      const begins = { classId: livedIn, since: FIRST, first: FIRST, begins: FIRST, ahead: new Set<number>() }
       const nothing = { pages: {}, payers: {}, bills: {}, reliefs: [], waiting: [] }
       return { id, name: `A-${index + 1}`, stands: 'DIHUNI', ...begins, ...nothing }
     })
@@ -168,13 +171,6 @@ test.each([1, 36, 43, 67])(
       }
     }
 
-    /** From this month on until its due day, unless its bill is out. */
-    function firstMonth({ bills }: House): number {
-      let month = day > DUE_DAY ? book.now + 1 : book.now
-      while (bills[month]) month++
-      return month
-    }
-
     async function noteNewcomers(house: House, newcomers: Household, changes: MemberDraft = {}) {
       const before = payerOf(house)
       const isOwnerOfMore = houses.some(other => other !== house && payerOf(other) === before)
@@ -204,7 +200,9 @@ test.each([1, 36, 43, 67])(
       await expectNoted(house)
     }
     async function begin(house: House, payer: Household, classId?: string): Promise<void> {
-      const first = firstMonth(house)
+      house.since = day > DUE_DAY ? book.now + 1 : book.now
+      let first = house.since
+      while (house.bills[first]) first++
       moveIn(book, house, first, classId)
       letPay(house, payer, first)
       // What the chair hasn't approved by then is over.
@@ -242,10 +240,8 @@ test.each([1, 36, 43, 67])(
         if (!isMember(house) || house.stands !== 'DIHUNI') return
         tell(`${house.name} stands empty`)
         await fillIn(house, { occupancy: 'KOSONG', classId: empty }, true)
-        if (house.classId !== empty) {
-          house.classId = empty
-          takeNewest(book, house, Math.max(book.now + 1, house.first))
-        }
+        const isBilled = Object.keys(house.bills).some(month => Number(month) >= house.since)
+        if (house.classId !== empty) changeClass(book, house, empty, isBilled)
         house.stands = 'KOSONG'
       },
       async learnName(house) {

@@ -20,7 +20,7 @@ import { quoteMemberPrepay } from '../bills/prepayment'
 import { reminderWaText } from '../bills/whatsapp/bill-texts'
 import { listVivovReliefs } from '../community/reliefs/reliefs'
 import { addSecondContact, listMemberContacts } from './contacts'
-import { defaultClassFor } from './fees/classes'
+import { defaultClassFor, listMemberClasses } from './fees/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees/fees'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
@@ -89,7 +89,7 @@ test.each([
   expect(customers()).toEqual(before)
 })
 
-test('a change reaches the contact, the numbers of the bills and the terms from next month', () => {
+test('a change reaches the contact, and the numbers and prices of bills that are not out', () => {
   const { db, context } = group
   const id = createMemberFromForm(context, {
     code: 'C-12',
@@ -115,13 +115,45 @@ test('a change reaches the contact, the numbers of the bills and the terms from 
   })
   moveClock('2025-02-02')
   generateDueDuesInvoices(context)
-  expect(billsOf(db, 'C-14')).toEqual({ '2025-01': 50_000, '2025-02': 20_000 })
+  expect(billsOf(db, 'C-14')).toEqual({ '2025-01': 20_000, '2025-02': 20_000 })
   expect(queryAll(db, 'SELECT number FROM bill_invoices ORDER BY period')).toEqual([
     { number: 'C14-2501' },
     { number: 'C14-2502' },
   ])
   createMemberFromForm(context, { code: 'C-12' })
   expect(() => updateVivovMember(context, id, { code: 'C-12' })).toThrow('C-12 sudah terdaftar')
+})
+
+test('another class holds from the first month on until a bill is out, and then from the next one', () => {
+  const { db, context } = group
+  const [livedIn, empty, , plot] = listMemberClasses(db).map(({ id }) => id)
+  const add = (code: string, classId = livedIn) =>
+    createMemberFromForm(context, { code, classId, firstBilledMonth: '2025-01' })
+  const change = (id: string, classId: string) => updateVivovMember(context, id, { classId })
+  const [atOnce, free, billed, away] = [add('A-1'), add('A-2', plot), add('A-3'), add('A-4')]
+  change(atOnce, empty)
+  endMember(context, away, 'BERHENTI')
+  moveClock('2025-02-05')
+  generateDueDuesInvoices(context)
+  const january = "SELECT i.id FROM bill_invoices i WHERE number = 'A3-2501'"
+  issueReadyInvoices(
+    context,
+    queryAll<{ id: string }>(db, january).map(({ id }) => id),
+  )
+  change(billed, empty)
+  change(free, livedIn)
+  moveClock('2025-03-05')
+  reactivateMember(context, away)
+  change(away, empty)
+  moveClock('2025-04-05')
+  generateDueDuesInvoices(context)
+  expect(['A-1', 'A-2', 'A-3', 'A-4'].map(code => Object.values(billsOf(db, code)))).toEqual([
+    [20_000, 20_000, 20_000, 20_000],
+    [50_000, 50_000],
+    [50_000, 50_000, 20_000, 20_000],
+    [20_000, 20_000],
+  ])
+  expect(Object.keys(billsOf(db, 'A-4'))).toEqual(['2025-01', '2025-04'])
 })
 
 test('an officer who sees only dots does not write them over the number', () => {
@@ -391,11 +423,11 @@ test('a bill that waits to be issued follows every change at once', () => {
   permissions.delete('services.operate')
   const secretary = { ...context, user: { ...context.user, permissions } }
   updateVivovMember(secretary, id, { classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
-  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 40_000 })
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 40_000, '2025-02': 40_000 })
   endMember(context, id, 'PINDAH')
-  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000 })
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 40_000 })
   reactivateMember(context, id)
-  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 100_000, '2025-02': 40_000 })
+  expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 40_000, '2025-02': 40_000 })
 })
 
 test('members are found by code, name or telephone', () => {

@@ -8,7 +8,7 @@ import { requireVivovManage } from '../../group/rights'
 import { isLivedInAgain } from '../../shared/empty-houses'
 import { trimToNull } from '../../shared/text'
 import { findPerson, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
-import { takeNewestTerms } from './fees/member-terms'
+import { takeClass } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
   checkBillTo,
@@ -21,7 +21,7 @@ import {
   requireFreeCode,
 } from './member-draft'
 import { reactivateMember } from './member-end'
-import { defaultFirstBilledMonth, getVivovMember, type VivovMember } from './members'
+import { getVivovMember, type VivovMember } from './members'
 import { moveIn, type Newcomer } from './move-in'
 import { isNewcomer } from './same-person'
 
@@ -94,6 +94,5 @@ function mendMember(
     scheduleId,
     customerId,
   ])
-  if (classId !== member.classId)
-    takeNewestTerms(context, id, defaultFirstBilledMonth(db), 'Golongan diganti')
+  if (classId !== member.classId) takeClass(context, id)
 }

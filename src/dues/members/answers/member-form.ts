@@ -1,13 +1,11 @@
 import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
-import { presentMonth } from '../../../group/settings'
 import { standsEmpty } from '../../../shared/empty-houses'
 import { occupancy as occupancies } from '../../../shared/labels/members'
-import { nextMonthKey } from '../../../shared/periods'
 import { defaultClassFor, listMemberClasses } from '../fees/classes'
 import { firstMonthChoice, listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
-import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
+import { firstBillOfNewClass, monthlyDuesOfMember } from '../fees/member-terms'
 import { defaultPayerName, getVivovMember, shownPhone } from '../members'
 import { newBillsText } from '../move-in'
 
@@ -48,8 +46,6 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     earliestMonth: listBilledFees(db).length > 0 ? earliestMonth : undefined,
     firstBilledMonth: proposedMonth,
     /** With which month's bill a member that is edited pays by another class. */
-    nextOpenMonth: nextMonthKey(
-      (member?.scheduleId && lastIssuedMonth(db, member.scheduleId)) || presentMonth(db),
-    ),
+    nextOpenMonth: member?.scheduleId ? firstBillOfNewClass(db, member.id) : '',
   }
 }

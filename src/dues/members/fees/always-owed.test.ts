@@ -6,6 +6,7 @@ import { saveDuesSettings } from '../../../group/settings'
 import { padTwo } from '../../../shared/dates'
 import {
   applyFees,
+  changeClass,
   comeBack,
   monthKey,
   monthOfKey,
@@ -104,10 +105,10 @@ test.each([
       },
       changeClass() {
         const [member, classId] = [active(), oneOf(classes)]
+        const isBilled = billsOf(member).some(({ period }) => monthOfKey(period) >= member.first)
         updateVivovMember(context, member.id, { name: member.name, classId })
         if (classId === member.classId) return
-        member.classId = classId
-        takeNewest(book, member, Math.max(book.now + 1, member.first))
+        changeClass(book, member, classId, isBilled)
         return `${member.name} gets class ${classes.indexOf(classId)}`
       },
       leave() {

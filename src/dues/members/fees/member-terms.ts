@@ -52,6 +52,9 @@ const ABSENCE = 'Tidak aktif'
 /** Why a member takes what is newest; it holds from the next month on. */
 const TAKING_NEWEST = ['Golongan diganti', 'Aktif lagi'] as const
 
+/** No bill was out yet: the class holds in this month, or earlier, already. */
+const CLASS_PUT_RIGHT = 'Golongan dibetulkan'
+
 /** New people take it from their first month on, with which the schedule begins anew. */
 export const MOVING_IN = 'Warga baru'
 
@@ -64,16 +67,8 @@ export function takeNewestTerms(
   const { db } = context
   const member = findBilledMember(db, memberId)
   if (!member) return
-  const first = notBeforeStart(db, member, fromMonth)
   const reliefs = loadMemberReliefs(db, memberId)
-  const fees = loadFeeCatalog(db, member.location_id).map(stored => {
-    const fee = { ...stored, start_period: stored.start_period ?? first }
-    return {
-      ...fee,
-      begins: firstOpenTurn(db, member, fee),
-      newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
-    }
-  })
+  const fees = newestFees(db, member, fromMonth)
   decide(context, member, {
     fromMonth,
     reason,
@@ -83,6 +78,61 @@ export function takeNewestTerms(
       fees: feesIn(month, fees, standing),
       relief: reliefsIn(month, reliefs),
     }),
+  })
+}
+
+/** Another class changes what the fees cost. The months in which the member was away stay free. */
+export function takeClass(context: ServiceContext, memberId: string): void {
+  const { db } = context
+  const member = findBilledMember(db, memberId)
+  if (!member) return
+  const fromMonth = monthOfNewClass(db, member)
+  const fees = newestFees(db, member, fromMonth)
+  const back = monthAfter(db, member, ABSENCE)
+  decide(context, member, {
+    fromMonth,
+    reason: fromMonth > presentMonth(db) ? 'Golongan diganti' : CLASS_PUT_RIGHT,
+    changes: feeChanges(fees),
+    part: (standing, month) =>
+      month < back && !standing.fees?.length
+        ? standing
+        : { ...standing, fees: feesIn(month, fees, standing) },
+  })
+}
+
+/**
+ * From when another class holds: next month, but from the first one as long as no month is billed, as classes are often
+ * set only after the houses were made. Months that are over and asked for nothing stay free.
+ */
+function monthOfNewClass(db: AppDatabase, member: ScheduledMember): string {
+  const [first, now] = [notBeforeStart(db, member, ''), presentMonth(db)]
+  const { issued } = storedPeriods(db, member.schedule_id)
+  if ([...issued].some(period => isMonthPeriodCode(period) && period >= first)) return nextMonthKey(now)
+  const versions = loadMemberTerms(db, member)
+  const isFree = (month: string) =>
+    !termsOfMonth(versions, month)!.fees?.some(fee => feeDueInPeriod(fee, month, first))
+  let month = first
+  if (first < now) while (month <= now && isFree(month)) month = nextMonthKey(month)
+  return month
+}
+
+/** The month of whose bill that is true. */
+export function firstBillOfNewClass(db: AppDatabase, memberId: string): string {
+  const member = findBilledMember(db, memberId)!
+  const lastIssued = lastIssuedMonth(db, member.schedule_id)
+  return [monthOfNewClass(db, member), lastIssued ? nextMonthKey(lastIssued) : ''].sort()[1]
+}
+
+/** Every fee as it was saved last, for a member who takes all of them from a month on. */
+function newestFees(db: AppDatabase, member: ScheduledMember, fromMonth: string): DecidedFee[] {
+  const first = notBeforeStart(db, member, fromMonth)
+  return loadFeeCatalog(db, member.location_id).map(stored => {
+    const fee = { ...stored, start_period: stored.start_period ?? first }
+    return {
+      ...fee,
+      begins: firstOpenTurn(db, member, fee),
+      newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
+    }
   })
 }
 

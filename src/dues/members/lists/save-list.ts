@@ -7,7 +7,7 @@ import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { linkTexts } from '../../../shared/labels/community'
 import { setOldDepositApart } from '../../ledger/fund-moves'
-import { moveFirstMonth, takeNewestTerms } from '../fees/member-terms'
+import { moveFirstMonth } from '../fees/member-terms'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { getVivovMember, type VivovMember } from '../members'
 import { saveListedMember } from '../save-member'
@@ -45,8 +45,6 @@ function completeHouse(context: ServiceContext, house: ListedHouse, adds: Listed
   if (adds.firstBilledMonth) moveFirstMonth(db, scheduleId!, adds.firstBilledMonth)
   const known = { name, phone: '•', note } // dots stand for the number that is there
   updateVivovMember(context, id, { ...known, ...adds }, !house.movesIn)
-  // An empty house was so from the beginning, and not only from next month on.
-  if (adds.classId && !house.isBilled) takeNewestTerms(context, id, '', 'Golongan diganti')
   return id
 }
 
