@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
+import { requireBillInvoice } from '../billing/invoices'
 import { generateDueDuesInvoices } from '../billing/schedules/schedule-runs'
 import { execute, insertRow, queryAll } from '../core/database'
 import { setManagedOutlet } from '../core/device-location'
+import { issueReadyBills } from '../dues/bills/issue-bills'
 import { listBookCashAccounts } from '../dues/ledger/funds'
 import { applyFeeChangeToMembers, listFeeCatalog } from '../dues/members/fees/fees'
+import { importMembers } from '../dues/members/import/member-import'
 import { createMemberFromForm } from '../dues/members/save-member'
 import { loadDuesSettings, saveDuesSettings } from '../group/settings'
+import { aTable } from '../testing/files'
 import { aGroup, moveClock } from '../testing/group'
 import { runVivovSetup } from './first-setup'
 
@@ -64,6 +68,8 @@ test('a later run moves the due day, and neither bills its new fee nor applies p
   setPrice('50000', '60000')
   applyFeeChangeToMembers(context, '2025-04')
   setPrice('60000', '70000')
+  moveClock('2025-02-05')
+  issueReadyBills(context, generateDueDuesInvoices(context))
   runVivovSetup(context, { ...house, houses: [], fees: [sampah], startMonth: '2025-03', dueDay: 5 })
   moveClock('2025-04-01')
   generateDueDuesInvoices(context)
@@ -83,11 +89,52 @@ test('the first set-up bills those who were there before; no form then offers a 
   ]
   expect(await offered()).toEqual(['2025-01', undefined]) // nobody is billed yet
   runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-02' })
-  expect(await offered()).toEqual(['2025-02', '2025-02'])
+  expect(await offered()).toEqual(['2025-01', '2025-02']) // the group as a whole can still begin now
   moveClock('2025-02-01')
   generateDueDuesInvoices(context)
   expect(queryAll(db, 'SELECT period, subtotal_idr AS total FROM bill_invoices')).toEqual([
     { period: '2025-02', total: 85_000 },
+  ])
+})
+
+test('whoever overlooked the first month chooses another until bills are out, and nobody pays twice', async () => {
+  const { db, context, ask } = await aGroup()
+  moveClock('2025-01-05')
+  const [fee] = neighbourhood.fees
+  const input = { ...neighbourhood, fees: [fee], houses: [{ block: 'A', first: 1, last: 6 }] }
+  const [, , newcomers, gone, ahead] = runVivovSetup(context, { ...input, startMonth: '2025-02' })
+  const list = ['Kode;Nama;Lunas sampai', 'A-1;Budi;01/2025', 'A-2;Ani;02/2025', 'A-3;Edi;']
+  importMembers(context, aTable(...list))
+  await ask('members', 'changeMainContact', newcomers, { name: 'Joko' })
+  await ask('members', 'end', gone, 'PINDAH')
+  const paid = { invoiceIds: [], monthsAhead: 1, amount: 50_000, method: 'CASH', key: 'k' }
+  await ask('bills', 'pay', { memberId: ahead, ...paid })
+  expect(await ask('bills', 'ofMonth')).toMatchObject({
+    whyEmpty: 'Mulai ditagih Februari 2025. Bisa diubah di Pengaturan, "Atur kelompok".',
+  })
+
+  const begin = (startMonth: string, dueDay = 10) =>
+    runVivovSetup(context, { ...input, fees: [], houses: [], startMonth, dueDay })
+  expect(() => begin('2025-03')).toThrow('A-5 sudah membayar Februari 2025')
+  begin('2025-01', 20)
+  moveClock('2025-01-20')
+  const [first] = generateDueDuesInvoices(context)
+  expect(requireBillInvoice(db, first)).toMatchObject({ period: '2025-01', due_on: '2025-01-20' })
+  issueReadyBills(context, [first])
+  begin('2025-02')
+  moveClock('2025-04-10')
+  generateDueDuesInvoices(context)
+  const bills = queryAll<{ ofHouse: string }>(
+    db,
+    `SELECT m.code || ': ' || group_concat(substr(period, 6) || iif(paid_idr > 0, ' paid', ''), ', ' ORDER BY period) AS ofHouse
+     FROM bill_invoices i JOIN vivov_members m ON m.schedule_id = i.schedule_id WHERE i.deleted_at IS NULL GROUP BY m.code`,
+  )
+  expect(bills.map(({ ofHouse }) => ofHouse)).toEqual([
+    'A-1: 02, 03, 04',
+    'A-2: 03, 04',
+    'A-3: 02, 03, 04',
+    'A-5: 01, 02 paid, 03, 04',
+    'A-6: 01, 02, 03, 04',
   ])
 })
 

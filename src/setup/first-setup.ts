@@ -14,6 +14,7 @@ import {
   listFeeCatalog,
   startAfterChange,
 } from '../dues/members/fees/fees'
+import { beginWith, startOfGroup } from '../dues/members/fees/group-start'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
@@ -73,6 +74,7 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     // were put off, or dated later, go on waiting.
     if (fees.length > 0) applyFeeTemplates(context, fees)
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
+    if (!isFirst && (movesDueDay || startMonth !== startOfGroup(db))) beginWith(context, startMonth)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'

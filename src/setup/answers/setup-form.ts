@@ -1,11 +1,14 @@
 import { editionConfig } from '../../core/config'
+import type { AppDatabase } from '../../core/database'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
-import { firstMonthChoice, listBilledFees, listFeeCatalog } from '../../dues/members/fees/fees'
+import { firstMonthChoice, isBeginning, listBilledFees, listFeeCatalog } from '../../dues/members/fees/fees'
+import { startOfGroup } from '../../dues/members/fees/group-start'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
-import { loadDuesSettings } from '../../group/settings'
+import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { AppIdentity } from '../../shared/identity'
+import { monthIndexOfKey } from '../../shared/periods'
 import { isGroupSetUp } from '../first-setup'
 
 const usualInNeighbourhoods = ['keamanan', 'sampah', 'kas']
@@ -21,7 +24,6 @@ export function loadSetupForm(context: ServiceContext) {
   // A fee that the group has is changed on its own page: the template would take it back to its first prices.
   const used = new Set(listFeeCatalog(db).map(({ code }) => code))
   const [firstClass] = editionConfig.defaultClasses[kind]
-  const { earliestMonth, proposedMonth } = firstMonthChoice(db)
   return {
     kind,
     /** A group that is set up adds what it lacks; its houses would be refused as registered. */
@@ -38,12 +40,27 @@ export function loadSetupForm(context: ServiceContext) {
         isProposed:
           isFirst && (hasHouses ? usualInNeighbourhoods.includes(template.code) : template.mandatory),
       })),
-    earliestMonth,
-    startMonth: proposedMonth,
+    ...monthChoice(db),
     dueDay: loadDuesSettings(db).dueDay,
     maySetPayments: hasPermission(context, 'settings.manage'),
     /** The sample looks regions up too. */
     listsVillages: AppIdentity.current.apiBaseAddress !== '',
     hasResidentPages: !context.barrierTo('server'),
+  }
+}
+
+/** With which month the group or, once its bills are out, what is added now begins. */
+function monthChoice(db: AppDatabase) {
+  if (!isBeginning(db)) {
+    const { earliestMonth, proposedMonth } = firstMonthChoice(db)
+    return { earliestMonth, monthCount: 4, startMonth: proposedMonth, movesAll: false }
+  }
+  const [startMonth, month] = [startOfGroup(db), presentMonth(db)]
+  const apart = Math.abs(monthIndexOfKey(startMonth) - monthIndexOfKey(month))
+  return {
+    earliestMonth: [startMonth, month].sort()[0],
+    monthCount: Math.max(4, apart + 1),
+    startMonth,
+    movesAll: true,
   }
 }

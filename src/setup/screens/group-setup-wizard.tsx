@@ -27,9 +27,10 @@ import { noPlace, placeText, SetupPlace } from './setup-place'
 /** All that a new group needs before its first bills, on one page. Nothing is stored until it is saved. */
 export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const [offer] = useState(useAnswer('setup', 'setupForm')) // as it was when the page opened
-  const { kind, groupName, firstClass, templates, earliestMonth } = offer
+  const { kind, groupName, firstClass, templates } = offer
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
+  const members = hasHouses ? 'rumah' : 'anggota'
   const [address, setAddress] = useState('')
   const [where, setWhere] = useState(noPlace)
   const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code))
@@ -44,10 +45,12 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const isBilled = offer.isBilled || templates.some(({ code, mandatory }) => mandatory && fees[code].chosen)
 
   const setUp = useAction('setup', 'setUp', {
-    done: ids =>
-      hasHouses
+    done: ids => {
+      if (!offer.isFirst && ids.length === 0) return 'Tersimpan'
+      return hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`
-        : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`,
+        : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`
+    },
     then: async () => {
       draftBills()
       if (!offer.isFirst && newFees.length > 0) await push<void>(leave => <ApplyFeesDialog close={leave} />)
@@ -105,8 +108,8 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
         <>
           <MonthChips
             label="Mulai ditagih"
-            first={earliestMonth}
-            count={4}
+            first={offer.earliestMonth}
+            count={offer.monthCount}
             value={startMonth}
             onChange={setStartMonth}
             testId="setup-first"
@@ -148,6 +151,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
           {isBilled && (
             <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
+              {offer.movesAll && startMonth !== offer.startMonth && `, juga ${members} yang sudah ada`}
             </Text>
           )}
           <MainAction icon={<CheckIcon />} busy={setUp.busy} onClick={save} testId="setup-save">

@@ -2,7 +2,10 @@ import type { ServiceContext } from '../../../core/service-context'
 import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { totalOf } from '../../../shared/numbers'
+import { formatPeriodLabel } from '../../../shared/periods'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
+import { isBeginning } from '../../members/fees/fees'
+import { startOfGroup } from '../../members/fees/group-start'
 import { billingWords } from '../bill-words'
 import { isMonthBilled, listDuesBillPeriods } from '../dues-invoices'
 import { listPeriodBills } from '../kit-invoices'
@@ -22,7 +25,18 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
     paid: totalOf(bills.map(bill => bill.paid)),
     campaigns: loadCampaignsCard(context),
     words: billingWords(context),
+    whyEmpty: bills.length === 0 ? whyEmpty(context, month) : undefined,
     canManage: canManageVivov(context),
     canTakePayment: canTakeDues(context),
   }
+}
+
+/** Of a month without bills: when they come. Who overlooked the first month in the set-up learns it here. */
+function whyEmpty(context: ServiceContext, month: string): string | undefined {
+  const { db } = context
+  const { draftNote } = billingWords(context)
+  const start = startOfGroup(db)
+  if (!draftNote || month >= start) return draftNote
+  const canChange = canManageVivov(context) && isBeginning(db)
+  return `Mulai ditagih ${formatPeriodLabel(start)}.${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
 }

@@ -30,7 +30,7 @@ type Filter = BillStatus | 'ALL'
 export function BillsOfMonthScreen({ firstMonth }: { firstMonth?: string }) {
   const [chosenMonth, chooseMonth] = useState(firstMonth)
   const [filter, setFilter] = useState<Filter>('ALL')
-  const { month, months, bills, billed, paid, campaigns, words, ...rights } = useAnswer(
+  const { month, months, bills, billed, paid, campaigns, words, whyEmpty, ...rights } = useAnswer(
     'bills',
     'ofMonth',
     chosenMonth,
@@ -61,7 +61,7 @@ export function BillsOfMonthScreen({ firstMonth }: { firstMonth?: string }) {
         <StatusFilter bills={bills} value={filter} onChange={setFilter} />
       </ChipLine>
       {bills.length === 0 && (
-        <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${words.draftNote ?? ''}`} />
+        <EmptyStateText text={`Belum ada tagihan ${formatPeriodLabel(month)}. ${whyEmpty ?? ''}`} />
       )}
       {shown.length > 0 && (
         <>

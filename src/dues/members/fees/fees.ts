@@ -245,13 +245,16 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
   }
 }
 
+const isMonthIssued = (db: AppDatabase, month: string): boolean =>
+  hasBills(db, "period = ? AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY')", month)
+
 /** Bills that were only made because somebody paid ahead don't count. */
-const isMonthIssued = (db: AppDatabase, month: string, lastMonth = month): boolean =>
+const hasBills = (db: AppDatabase, condition: string, month: string): boolean =>
   queryOne(
     db,
-    `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND period BETWEEN ? AND ? AND deleted_at IS NULL
-       AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY') AND NOT ${MADE_AHEAD} LIMIT 1`,
-    [requireStoreLocationId(db), month, lastMonth],
+    `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND deleted_at IS NULL
+       AND ${condition} AND NOT ${MADE_AHEAD} LIMIT 1`,
+    [requireStoreLocationId(db), month],
   ) !== undefined
 
 /** Moves every active member's bills to the group's due day from a month on; what they ask for stays. */
@@ -279,6 +282,11 @@ export function firstFeeMonth(db: AppDatabase): string {
   return months.sort()[0] ?? presentMonth(db)
 }
 
+/** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
+export const isBeginning = (db: AppDatabase): boolean =>
+  listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
+  !hasBills(db, "period BETWEEN ? AND '9999-12' AND status IN ('ISSUED', 'PART', 'PAID')", firstFeeMonth(db))
+
 /**
  * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.
  * Its members often come some days after its fees, also in the month after, and none of them may miss the first bills.
@@ -286,11 +294,10 @@ export function firstFeeMonth(db: AppDatabase): string {
 export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
   const [start, month] = [firstFeeMonth(db), presentMonth(db)]
   const notBeforeStart = (key: string) => [start, key].sort()[1]
-  const isStartChosen = listBilledFees(db).some(({ startPeriod }) => startPeriod !== null)
-  const isBeginning = isStartChosen && !isMonthIssued(db, start, '9999-12')
-  const earliestMonth = isBeginning && nextMonthKey(start) === month ? start : notBeforeStart(month)
+  const begins = isBeginning(db)
+  const earliestMonth = begins && nextMonthKey(start) === month ? start : notBeforeStart(month)
   return {
     earliestMonth,
-    proposedMonth: isBeginning ? earliestMonth : notBeforeStart(defaultFirstBilledMonth(db)),
+    proposedMonth: begins ? earliestMonth : notBeforeStart(defaultFirstBilledMonth(db)),
   }
 }

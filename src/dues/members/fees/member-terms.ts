@@ -16,7 +16,7 @@ import type { Row } from '../../../core/schema/rows'
 import type { ServiceContext } from '../../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../../group/settings'
 import { isMonthPeriodCode } from '../../../shared/bill-periods'
-import { dateKeyInZone } from '../../../shared/dates'
+import { dateKeyInZone, padTwo } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
 import { isSameJson } from '../../../shared/json'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
@@ -268,7 +268,7 @@ function decide(
 export function moveFirstMonth(db: AppDatabase, scheduleId: string, month: string): void {
   const { start_on } = requireBillSchedule(db, scheduleId)
   const [before, after] = [start_on.slice(0, 7), `${month}-01`]
-  reviseRow(db, 'bill_schedules', scheduleId, { start_on: month + start_on.slice(7) })
+  reviseRow(db, 'bill_schedules', scheduleId, { start_on: `${month}-${padTwo(duesDueDay(db))}` })
   reviseRows(
     db,
     'bill_schedule_terms',

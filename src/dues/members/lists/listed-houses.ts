@@ -3,10 +3,12 @@ import { storedPeriods } from '../../../billing/schedules/schedule-runs'
 import { requireBillSchedule } from '../../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { oldDepositIds } from '../../../customers/credit'
+import { presentMonth } from '../../../group/settings'
 import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-periods'
 import { isLivedInAgain, standsEmpty } from '../../../shared/empty-houses'
 import { isNameOfOne } from '../contacts'
 import { defaultClassFor } from '../fees/classes'
+import { paidUntil } from '../fees/group-start'
 import { codeTakenText } from '../member-draft'
 import { knownName, type VivovMember } from '../members'
 import { newBillsText } from '../move-in'
@@ -40,7 +42,7 @@ const alreadyBilled = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mu
 export const oldArrearsPeriod = formatBillPeriod({ kind: 'opening', code: 'awal' })
 
 const ofResident = ['name', 'phone', 'note', 'occupancy', 'classId'] as const
-const ofMoney = ['firstBilledMonth', 'arrears', 'deposit'] as const
+const ofMoney = ['firstBilledMonth', 'paidUntil', 'arrears', 'deposit'] as const
 
 export function readHouse(
   db: AppDatabase,
@@ -53,8 +55,10 @@ export function readHouse(
 
   const { resident, money, firstMonth, isBilled } = knownOf(db, house)
   const told = { ...fitted(db, house, line), ...(resident.name && resident), ...money }
+  told.paidUntil = line.paidUntil ?? money.paidUntil
   const records = readOldRecords(told, ownMonth(firstMonth, months), months)
   told.firstBilledMonth = records.firstMonth
+  if (told.paidUntil && told.paidUntil < presentMonth(db)) told.paidUntil = undefined // no bill can ask for it
 
   const known: ListedMember = { ...resident, ...money, firstBilledMonth: firstMonth }
   const newOf = (keys: readonly (keyof ListedMember)[]) =>
@@ -98,6 +102,7 @@ function knownOf(db: AppDatabase, house: VivovMember) {
   return {
     resident: present({ name: knownName(house.code, house.contactName), phone, note, occupancy, classId }),
     money: present({
+      paidUntil: paidUntil(db, schedule.id) ?? undefined,
       arrears: amountOf(
         'SELECT subtotal_idr AS amount FROM bill_invoices WHERE id = ?',
         scheduleInvoiceId(schedule.id, oldArrearsPeriod),

@@ -7,6 +7,7 @@ import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
 import { linkTexts } from '../../../shared/labels/community'
 import { setOldDepositApart } from '../../ledger/fund-moves'
+import { notePaidUntil } from '../fees/group-start'
 import { moveFirstMonth } from '../fees/member-terms'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { getVivovMember, type VivovMember } from '../members'
@@ -49,7 +50,9 @@ function completeHouse(context: ServiceContext, house: ListedHouse, adds: Listed
 }
 
 /** What the old records say of the member's money. */
-function addOpenings(context: ServiceContext, member: VivovMember, { arrears, deposit }: ListedMember): void {
+function addOpenings(context: ServiceContext, member: VivovMember, listed: ListedMember): void {
+  const { paidUntil, arrears, deposit } = listed
+  if (paidUntil) notePaidUntil(context.db, member.scheduleId!, paidUntil)
   if (arrears) billOldArrears(context, member, arrears)
   if (deposit) keepOldDeposit(context, member, deposit)
 }

@@ -1,0 +1,115 @@
+import {
+  type AppDatabase,
+  inTransaction,
+  queryAll,
+  queryOne,
+  reviseRow,
+  reviseRows,
+} from '../../../core/database'
+import { requireStoreLocationId } from '../../../core/device-location'
+import type { ServiceContext } from '../../../core/service-context'
+import { newInvalidError } from '../../../shared/errors'
+import { isSameJson } from '../../../shared/json'
+import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
+import { firstFeeMonth, isBeginning, listFeeCatalog } from './fees'
+import { loadMemberTerms, moveFirstMonth, type ScheduledMember } from './member-terms'
+
+/*
+ * A group begins with one month: its fees, and all members who have no later one of their own. Whoever overlooked it in the
+ * set-up can choose another until the first bills are out, or a month's money of all houses would be lost.
+ */
+
+/** The first month for which anybody is billed. */
+export function startOfGroup(db: AppDatabase): string {
+  const { month } = queryOne<{ month: string | null }>(
+    db,
+    `SELECT substr(min(s.start_on), 1, 7) AS month FROM vivov_members m JOIN bill_schedules s ON s.id = m.schedule_id
+     WHERE m.deleted_at IS NULL AND m.status = 'AKTIF' AND m.location_id = ?`,
+    [requireStoreLocationId(db)],
+  )!
+  return [firstFeeMonth(db), month ?? ''].sort()[1]
+}
+
+/** Does nothing once bills are out. */
+export function beginWith({ db, progress }: ServiceContext, month: string): void {
+  if (!isBeginning(db)) return
+  refuseAfterPaidMonth(db, month)
+  const before = startOfGroup(db)
+  const moved = (begins: string) => (begins <= before || begins < month ? month : begins)
+  inTransaction(db, () => {
+    for (const { id, startPeriod } of listFeeCatalog(db))
+      if (startPeriod) reviseRow(db, 'vivov_fee_catalog', id, { start_period: moved(startPeriod) })
+    const members = listMembers(db)
+    for (const [index, member] of members.entries()) {
+      progress(index, members.length)
+      moveFees(db, member, moved)
+      const { first, keepsMonth, paidUntil } = member
+      const firstOwed = [moved(first), paidUntil ? nextMonthKey(paidUntil) : ''].sort()[1]
+      moveFirstMonth(db, member.schedule_id, keepsMonth ? first : firstOwed)
+    }
+  })
+}
+
+/** Who has paid a month ahead would have paid it for nothing. */
+function refuseAfterPaidMonth(db: AppDatabase, month: string): void {
+  const paid = queryOne<{ code: string; period: string }>(
+    db,
+    `SELECT m.code, i.period FROM bill_invoices i JOIN vivov_members m ON m.schedule_id = i.schedule_id
+     WHERE i.period < ? AND i.paid_idr > 0 AND i.deleted_at IS NULL AND m.location_id = ? ORDER BY i.period LIMIT 1`,
+    [month, requireStoreLocationId(db)],
+  )
+  if (!paid) return
+  const label = formatPeriodLabel(paid.period)
+  throw newInvalidError(`${paid.code} sudah membayar ${label}. Mulai ditagih paling lambat bulan itu.`)
+}
+
+/** No bill is out by the old ones. */
+function moveFees(db: AppDatabase, member: ScheduledMember, moved: (begins: string) => string): void {
+  for (const { id, terms } of loadMemberTerms(db, member)) {
+    const fees = terms.fees?.map(fee => {
+      const from = fee.cycle?.from
+      return from ? { ...fee, cycle: { ...fee.cycle, from: moved(from) } } : fee
+    })
+    if (!isSameJson(fees, terms.fees))
+      reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify({ ...terms, fees }) })
+  }
+}
+
+/** Stands before the month, as the reason of a member's first terms. */
+const PAID = 'Lunas sampai '
+
+const PAID_UNTIL = `(SELECT max(substr(reason, ${PAID.length + 1})) FROM bill_schedule_terms t
+  WHERE t.schedule_id = s.id AND t.reason LIKE '${PAID}%' AND t.deleted_at IS NULL)`
+
+interface Member extends ScheduledMember {
+  first: string
+  /** Newcomers aren't asked for the time before them, nor is who has left. */
+  keepsMonth: number
+  paidUntil: string | null
+}
+
+const listMembers = (db: AppDatabase): Member[] =>
+  queryAll(
+    db,
+    `SELECT m.*, substr(s.start_on, 1, 7) AS first, ${PAID_UNTIL} AS paidUntil,
+       m.status <> 'AKTIF' OR EXISTS (SELECT 1 FROM vivov_member_contacts c
+         WHERE c.member_id = m.id AND c.role = 'UTAMA' AND c.to_on IS NOT NULL AND c.deleted_at IS NULL) AS keepsMonth
+     FROM vivov_members m JOIN bill_schedules s ON s.id = m.schedule_id
+     WHERE m.deleted_at IS NULL AND m.location_id = ?`,
+    [requireStoreLocationId(db)],
+  )
+
+/** By the old records. Whatever month the group begins with, nobody pays twice. */
+export const notePaidUntil = (db: AppDatabase, scheduleId: string, month: string): void =>
+  reviseRows(
+    db,
+    'bill_schedule_terms',
+    { reason: PAID + month },
+    'id = (SELECT id FROM bill_schedule_terms WHERE schedule_id = ? AND deleted_at IS NULL ORDER BY at, id LIMIT 1)',
+    [scheduleId],
+  )
+
+export const paidUntil = (db: AppDatabase, scheduleId: string): string | null =>
+  queryOne<{ month: string | null }>(db, `SELECT ${PAID_UNTIL} AS month FROM bill_schedules s WHERE id = ?`, [
+    scheduleId,
+  ])!.month
