@@ -1,3 +1,5 @@
+import { softDelete } from '../../../billing/schedules/planned-invoices'
+import { storedPeriods } from '../../../billing/schedules/schedule-runs'
 import {
   type AppDatabase,
   inTransaction,
@@ -13,6 +15,7 @@ import { isSameJson } from '../../../shared/json'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
 import { firstFeeMonth, isBeginning, listFeeCatalog } from './fees'
 import { loadMemberTerms, moveFirstMonth, type ScheduledMember } from './member-terms'
+import { duesDueDay } from './newest-terms'
 
 /*
  * A group begins with one month: its fees, and all members who have no later one of their own. Whoever overlooked it in the
@@ -42,12 +45,19 @@ export function beginWith({ db, progress }: ServiceContext, month: string): void
     const members = listMembers(db)
     for (const [index, member] of members.entries()) {
       progress(index, members.length)
-      moveFees(db, member, moved)
+      moveTerms(db, member, moved)
       const { first, keepsMonth, paidUntil } = member
       const firstOwed = [moved(first), paidUntil ? nextMonthKey(paidUntil) : ''].sort()[1]
+      if (keepsMonth) dropDraftsBefore(db, member.schedule_id, month)
       moveFirstMonth(db, member.schedule_id, keepsMonth ? first : firstOwed)
     }
   })
+}
+
+/** Those of newcomers' predecessors would go on waiting. */
+function dropDraftsBefore(db: AppDatabase, scheduleId: string, month: string): void {
+  for (const { id, period } of storedPeriods(db, scheduleId).drafts)
+    if (period < month) softDelete(db, 'bill_invoices', id)
 }
 
 /** Who has paid a month ahead would have paid it for nothing. */
@@ -64,14 +74,15 @@ function refuseAfterPaidMonth(db: AppDatabase, month: string): void {
 }
 
 /** No bill is out by the old ones. */
-function moveFees(db: AppDatabase, member: ScheduledMember, moved: (begins: string) => string): void {
+function moveTerms(db: AppDatabase, member: ScheduledMember, moved: (begins: string) => string): void {
   for (const { id, terms } of loadMemberTerms(db, member)) {
     const fees = terms.fees?.map(fee => {
       const from = fee.cycle?.from
       return from ? { ...fee, cycle: { ...fee.cycle, from: moved(from) } } : fee
     })
-    if (!isSameJson(fees, terms.fees))
-      reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify({ ...terms, fees }) })
+    const after = { ...terms, fees, due: { ...terms.due, day: duesDueDay(db) } }
+    if (!isSameJson(after, terms))
+      reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify(after) })
   }
 }
 
