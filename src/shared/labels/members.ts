@@ -41,8 +41,13 @@ export const pasteProblemMessages = [
   { code: 'NAME_EMPTY', label: 'Nama kosong' },
   { code: 'NAME_DIGITS', label: 'Nama berisi angka' },
   { code: 'NAME_LONG', label: 'Nama terlalu panjang' },
+  {
+    code: 'PAYMENT_NOTE',
+    label: 'Catatan bayar tidak dibaca di sini: tulis nama saja, atau pakai "Impor dari Excel"',
+  },
   { code: 'CODE_MISSING', label: 'Nomor rumah tidak terbaca' },
   { code: 'CODE_TWICE', label: 'Rumah ini muncul dua kali' },
+  { code: 'SEVERAL_HOUSES', label: 'Beberapa rumah? Tulis satu baris per rumah.' },
   { code: 'NO_MEMBER', label: 'Ini jumlah, judul, atau tanda tangan. Hapus barisnya.' },
   {
     code: 'BELOW_SIGNATURE',

@@ -13,8 +13,9 @@ import { issueReadyBills } from '../../bills/issue-bills'
 import { saveOpeningBalances } from '../../cashbook/opening-balances'
 import { computeVivovBalances } from '../../ledger/balances'
 import { generalFundId, listBookCashAccounts, TITIPAN } from '../../ledger/funds'
-import { listMemberClasses } from '../fees/classes'
+import { getMemberClass, listMemberClasses } from '../fees/classes'
 import { saveFeeCatalogEntry } from '../fees/fees'
+import { loadVivovMembers } from '../members'
 import { importMembers, planMemberImport } from './member-import'
 import { buildMemberImportTemplate } from './member-sheet'
 
@@ -145,6 +146,13 @@ test.each<[string, string, string[], string[]?]>([
     ['Saldo titipan Rp5.000'],
   ],
   ['nama;hp', 'Budi;0812345678 / 0813345678', [], ['Hanya nomor HP pertama yang dipakai']],
+  ['nama', 'Budi (lunas)', ['Nama "Budi (lunas)" berisi catatan bayar. Pindahkan ke kolom lunas_sampai.']],
+  [
+    'nama;ket',
+    'Budi;nunggak 2 bln',
+    [],
+    ['Catatan bayar tidak dihitung. Isi lunas_sampai atau tunggakan_awal.'],
+  ],
   ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
   ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
   ['catatan', 'NIK 3201 0101 0101 0001', [expect.stringContaining('16 angka seperti NIK')]],
@@ -225,6 +233,7 @@ test.each<[string, string[], string]>([
     ['No;No Rumah;Nama', '1;12;Budi', '2;14;Ani', 'Jumlah;2;', ';2;TOTAL'],
     '12 14 ? ?',
   ],
+  ['two houses in one cell', ['Rumah;Nama', 'A4;Budi', 'A5/6;Ani', 'B5/6;Edi'], 'A-4 ? B5-6'],
   ['a number of another block', ['Blok;No Rumah', 'C;C-12', 'C;D-14'], 'C-12 ?'],
   ['codes that are no houses', ['Kode;Blok;No Rumah', 'W001;C;12', ';C;14', 'C-15;C;15'], '? C-14 C-15'],
 ])('houses in a list with %s', async (_, lines, houses) => {
@@ -315,6 +324,30 @@ test('what stands in place of a name tells of the house', async () => {
     ['Bu Kosongi', undefined],
     [undefined, 'DIHUNI', 'Nama "Kosong" tidak cocok dengan status rumah. Samakan dulu.'],
   ])
+})
+
+test('a remark that is nothing but the status of the house is its status, and brings its class', async () => {
+  const { context, db } = await inOctober()
+  const houses = [
+    ';Kosong;',
+    'Ani;rumah kosong;',
+    'Budi;Dijual;',
+    'Edi;Kosong sejak Mei;',
+    'Tono;Kosong;Dihuni',
+  ]
+  const lines = houses.map((house, index) => `C-${index + 1};${house}`)
+  const table = (count: number) => aTable('Kode;Nama;Keterangan;Status', ...lines.slice(0, count))
+  const { rows } = planMemberImport(context, table(5))
+  expect(rows.map(({ draft, problems }) => [draft.occupancy, draft.note, ...problems])).toEqual([
+    ['KOSONG', undefined],
+    ['KOSONG', undefined],
+    [undefined, 'Dijual'],
+    [undefined, 'Kosong sejak Mei'],
+    ['DIHUNI', undefined, 'Catatan "Kosong" tidak cocok dengan status rumah. Samakan dulu.'],
+  ])
+  importMembers(context, table(4))
+  const classes = loadVivovMembers(db).map(({ classId }) => getMemberClass(db, classId)?.name)
+  expect(classes).toEqual(['Rumah kosong', 'Rumah kosong', 'Rumah dihuni', 'Rumah dihuni'])
 })
 
 test('nobody is promised bills for the time before the fees', async () => {

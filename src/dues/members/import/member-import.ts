@@ -12,9 +12,10 @@ import { labelOf } from '../../../shared/labels/label-of'
 import { pasteProblemMessages } from '../../../shared/labels/members'
 import { numberTakenText } from '../contacts'
 import { listMemberClasses, seedDefaultMemberClasses } from '../fees/classes'
-import { doubtsAboutLines, type ListLine } from '../lists/list-lines'
+import { doubtsAboutLines, joinedNumbers, type ListLine } from '../lists/list-lines'
 import { readListedMembers } from '../lists/listed-members'
 import { saveListedMembers } from '../lists/save-list'
+import { existingMemberCodes, parseHouseCode } from '../member-codes'
 import type { MemberDraft } from '../member-draft'
 import { matchMemberImportColumns } from './member-columns'
 import { type MemberImportRow, parseMemberImportRow } from './member-rows'
@@ -48,7 +49,8 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
   })
   checkMemberImportRows(db, rows, areHouses)
   const lines = rows.map(({ draft }, index) => lineOfRow(draft, table.rows[index], runningTexts))
-  for (const [index, doubt] of doubtsAboutLines(lines, areHouses ? 'RUMAH' : 'ORANG').entries())
+  const doubts = doubtsAboutLines(lines, areHouses ? 'RUMAH' : 'ORANG', existingMemberCodes(db))
+  for (const [index, doubt] of doubts.entries())
     if (doubt) Object.assign(rows[index], { problems: [labelOf(pasteProblemMessages, doubt)], notes: [] })
   return { rows, notes }
 }
@@ -62,6 +64,7 @@ function lineOfRow(
   const running = runningTexts.get(rowNumber) ?? ''
   return {
     code,
+    hasJoinedNumbers: cells.some(cell => joinedNumbers.test(cell) && parseHouseCode(cell) === code),
     text: [name ?? '', running, ...(code ? [] : cells)].find(text => /\p{L}/u.test(text)) ?? '',
     isCounted: /\d/.test(running) && !/\p{L}/u.test(running),
     hasPhone: Boolean(phone),

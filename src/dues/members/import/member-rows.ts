@@ -14,6 +14,7 @@ import { normalizePhoneNational } from '../../../shared/phones'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { readOccupancy, readOccupant } from '../lists/occupants'
 import type { ListedMember } from '../lists/old-records'
+import { tellsOfPayment } from '../lists/payment-notes'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import { namePartColumns } from './member-sheet'
 
@@ -50,7 +51,10 @@ const LOWEST_AMOUNT = 100
 export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow): MemberImportRow {
   const problems: string[] = []
   const draft = { ...readMemberDraft(facts, cells, problems), ...readMoneyCells(facts, cells, problems) }
-  const notes = severalPhones.test(importCellText(cells, 'hp')) ? ['Hanya nomor HP pertama yang dipakai'] : []
+  const notes: string[] = []
+  if (severalPhones.test(importCellText(cells, 'hp'))) notes.push('Hanya nomor HP pertama yang dipakai')
+  if (tellsOfPayment(draft.note ?? '') && !draft.paidUntil && !draft.arrears)
+    notes.push('Catatan bayar tidak dihitung. Isi lunas_sampai atau tunggakan_awal.')
   return { rowNumber: cells.row.rowNumber, problems, notes, draft }
 }
 
@@ -70,25 +74,39 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined
   if (!areHouses && !occupant.name) problems.push('Nama anggota kosong')
   if (draft.name && !/\p{L}/u.test(draft.name)) problems.push(`Nama "${draft.name}" tidak berisi huruf`)
+  if (draft.name && tellsOfPayment(draft.name))
+    problems.push(`Nama "${draft.name}" berisi catatan bayar. Pindahkan ke kolom lunas_sampai.`)
   draft.phone = normalizePhoneNational(read('hp', parseFirstPhone))
+  const note = read('catatan', text => checkImportText(text, 'Catatan', 300))
+  const remarkedStatus = areHouses && note ? statusOfRemark(note, occupant.name) : undefined
+  draft.note = remarkedStatus ? undefined : note
   if (areHouses) {
-    draft.occupancy =
-      read(
-        'status',
-        text =>
-          readOccupancy(text) ?? (matchImportChoice(text, 'Status rumah', houseStatusAliases) as Occupancy),
-      ) ?? occupant.occupancy
-    if (occupant.occupancy && (occupant.occupancy === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
-      problems.push(`Nama "${written}" tidak cocok dengan status rumah. Samakan dulu.`)
+    const status = read(
+      'status',
+      text =>
+        readOccupancy(text) ?? (matchImportChoice(text, 'Status rumah', houseStatusAliases) as Occupancy),
+    )
+    draft.occupancy = status ?? occupant.occupancy ?? remarkedStatus
+    for (const [told, place] of [
+      [occupant.occupancy, `Nama "${written}"`],
+      [remarkedStatus, `Catatan "${note}"`],
+    ])
+      if (told && (told === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
+        problems.push(`${place} tidak cocok dengan status rumah. Samakan dulu.`)
   }
   const className = importCellText(cells, 'golongan')
   draft.classId = classIdsByName.get(className.toLowerCase())
   if (className && !draft.classId)
     problems.push(`Golongan "${className}" belum ada. Tambah dulu di Golongan, atau kosongkan.`)
-  draft.note = read('catatan', text => checkImportText(text, 'Catatan', 300))
   if (looksLikeNik(draft.note)) problems.push(nikWarning.caught)
   draft.firstBilledMonth = read('mulai_ditagih', parseFirstBilledMonth)
   return draft
+}
+
+/** Many lists tell only beside the name that a house is empty. One that is for sale may well be lived in. */
+function statusOfRemark(remark: string, resident: string): Occupancy | undefined {
+  const { name: rest, occupancy } = readOccupant(remark, 'RUMAH')
+  return rest === '' && (resident === '' || readOccupancy(remark)) ? occupancy : undefined
 }
 
 const severalPhones = /^(.{9,}?)\s*(?:[/,;&]|:::).{9,}$/

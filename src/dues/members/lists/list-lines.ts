@@ -11,6 +11,8 @@ import { splitHouseCode } from '../member-codes'
 export interface ListLine {
   /** Houses only. */
   code?: string | null
+  /** It was written as in "A5/6". */
+  hasJoinedNumbers?: boolean
   /** The name, or what stands in its place. */
   text: string
   /** The list has given it a number. */
@@ -38,39 +40,79 @@ function numberedTitles(lines: readonly ListLine[]): ListLine[] {
   return haveLinesBelow ? titles.map(([, line]) => line) : []
 }
 
-/** Why each line may be no member; none for those that are. */
+/** Why each line may be no member, or no single one; none for those that are. `registered` are the codes of the group. */
 export function doubtsAboutLines(
   lines: readonly ListLine[],
   kind: MemberKind,
+  registered: ReadonlySet<string>,
   before?: ListBefore,
 ): (PasteProblem | undefined)[] {
-  const isNumbered = isNumberedList(lines, before)
   const titles = new Set(numberedTitles(lines))
-  let hasMembers = before !== undefined
-  let isSigned = false
-  let isBelowBlock = false
+  const parts = lines.map((line, place) =>
+    titles.has(line) ? 'NO_MEMBER' : partOfList(line, kind, lines[place + 1]),
+  )
+  const firstMember = before ? -1 : parts.findIndex(part => part !== 'SIGNATURE' && part !== 'NO_MEMBER')
+  // A chat may begin with the place and the day.
+  const signature = parts.findIndex((part, place) => part === 'SIGNATURE' && place > firstMember)
+  const isNumbered = kind === 'ORANG' && isNumberedList(lines, before)
+  const doubtAboutHouse = readHouses(lines, parts, registered)
 
-  function doubtAbout(line: ListLine, next: ListLine | undefined): PasteProblem | undefined {
-    const meaning = meaningOf(line)
-    if (meaning === 'SIGNATURE') isSigned = hasMembers // a chat may begin with the place and the day
-    if (meaning === 'SIGNATURE' || meaning === 'SUM' || titles.has(line)) return 'NO_MEMBER'
-    if (kind === 'RUMAH' && isBlockTitle(line, next)) {
-      isBelowBlock = true
-      return 'BLOCK_TITLE'
-    }
-    if (line.code) return isBelowBlock && !splitHouseCode(line.code).block ? 'BLOCK_MISSING' : undefined
-    if (line.isCounted || line.hasPhone) return undefined
-    if (meaning === 'OFFICE') isSigned = hasMembers
-    if (meaning || (kind === 'ORANG' && line.text.length === 1)) return 'NO_MEMBER'
-    if (isSigned) return 'BELOW_SIGNATURE'
-    return isNumbered && kind === 'ORANG' ? 'UNNUMBERED' : undefined
-  }
   return lines.map((line, place) => {
-    const doubt = doubtAbout(line, lines[place + 1])
-    hasMembers ||= doubt !== 'NO_MEMBER'
-    return doubt
+    const part = parts[place]
+    if (part === 'HOUSE') return doubtAboutHouse(line, place)
+    if (part === 'PERSON') return undefined
+    if (part !== 'TEXT') return part === 'BLOCK_TITLE' ? part : 'NO_MEMBER'
+    if (signature >= 0 && signature < place) return 'BELOW_SIGNATURE'
+    return isNumbered ? 'UNNUMBERED' : undefined
   })
 }
+
+type PartOfList = 'HOUSE' | 'PERSON' | 'TEXT' | 'BLOCK_TITLE' | 'SIGNATURE' | 'NO_MEMBER'
+
+/** What a line is by itself. A "TEXT" is a name, or anything else. */
+function partOfList(line: ListLine, kind: MemberKind, next: ListLine | undefined): PartOfList {
+  const meaning = meaningOf(line)
+  if (meaning === 'SIGNATURE') return 'SIGNATURE'
+  if (meaning === 'SUM') return 'NO_MEMBER'
+  if (kind === 'RUMAH' && isBlockTitle(line, next)) return 'BLOCK_TITLE'
+  if (line.code) return 'HOUSE'
+  if (line.isCounted || line.hasPhone) return 'PERSON'
+  if (meaning === 'OFFICE') return 'SIGNATURE'
+  return meaning || (kind === 'ORANG' && line.text.length === 1) ? 'NO_MEMBER' : 'TEXT'
+}
+
+/** Which house a line means, may depend on the blocks that the group and the list have. */
+function readHouses(
+  lines: readonly ListLine[],
+  parts: readonly PartOfList[],
+  registered: ReadonlySet<string>,
+): (line: ListLine, place: number) => PasteProblem | undefined {
+  const codesOf = (part: PartOfList) =>
+    lines.flatMap(({ code }, place) => (code && parts[place] === part ? code : []))
+  const blocks = [
+    ...[...new Set([...registered, ...codesOf('HOUSE')])].map(blockOf),
+    ...codesOf('BLOCK_TITLE').map(code => code.replace('-', '')),
+  ]
+  const standInBlocks = registered.size > 0 && [...registered].every(blockOf)
+  const firstTitle = parts.indexOf('BLOCK_TITLE')
+
+  return ({ code, hasJoinedNumbers }, place) => {
+    const block = blockOf(code!)
+    if (!block) return standInBlocks || (firstTitle >= 0 && firstTitle < place) ? 'BLOCK_MISSING' : undefined
+    // "A5/6" is house 6 of block A5, or what somebody writes who owns A5 and A6.
+    const isOnlyOne = blocks.filter(other => other === block).length === 1
+    return hasJoinedNumbers &&
+      !registered.has(code!) &&
+      isOnlyOne &&
+      blocks.includes(block.replace(/\d+$/, ''))
+      ? 'SEVERAL_HOUSES'
+      : undefined
+  }
+}
+
+const blockOf = (code: string): string | null => splitHouseCode(code).block
+
+export const joinedNumbers = /\d[-/]\d/
 
 const things =
   'anggota|warga|kk|rumah|unit|peserta|jamaah|orang|org|jiwa|penghuni|iuran|vivov|tunggakan|titipan|tagihan|bulan'
@@ -96,6 +138,7 @@ const meanings: readonly ['SUM' | 'SIGNATURE' | 'OFFICE' | 'TITLE', RegExp][] = 
     'TITLE',
     /^(kelompok|grup|blok|dasawisma|dawis|kloter|daftar|nama|peserta|anggota|warga|pengurus|arisan|iuran|periode|catatan|keterangan|alamat)( .*)?$/,
   ],
+  ['TITLE', /^((yang|yg) )?(sudah|sdh|belum|blm)( (bayar|byr|lunas|setor|transfer)( .*)?)?$/],
   ['TITLE', /^(rt|rw|gang|gg|jalan|jl|lantai|wilayah|regu|tim) \d.*$/],
   ['TITLE', /^(assalamu.*|bismillah.*|terima ?kasih.*|selamat (pagi|siang|sore|malam).*)$/],
   ['TITLE', new RegExp(`(^| )${month} \\d{4}$`, 'u')],

@@ -53,13 +53,23 @@ test.each<[GroupKind, string, string]>([
     '? Ani Totalindo Edi Rina',
   ],
   ['KOMUNITAS', 'Minggu, 3 Januari 2027|Ani|Jumlahwati|Jumlah|Mengetahui,|Budi', '? Ani Jumlahwati ? ? ?'],
+  ['KOMUNITAS', 'Sudah bayar:|Ani|Belum bayar:|Edi', '? Ani ? Edi'],
   ['LINGKUNGAN', 'Blok C4|no 25 Budi|no 26 Ani', '? ? ?'],
+  ['LINGKUNGAN', 'A1 Budi|A2-3 Ani|Blok A5 no 6 Edi|B2/3 Joko', 'A-1 ? A5-6 B2-3'],
+  ['LINGKUNGAN', 'A1 Budi|A2/1 Ani|A2/2 Edi', 'A-1 A2-1 A2-2'],
   ['LINGKUNGAN', 'Blok C4|Blok C5|C5-1 Budi|Total 3', 'C-4 ? C5-1 ?'],
 ])('in a list of a %s, what may be no member waits: %s', async (kind, text, members) => {
   const { context } = await aGroup({ kind })
   const { rows } = readPastedList(context, text.replaceAll('|', '\n'))
   const shown = rows.map(({ code, name, problems }) => (problems.length > 0 ? '?' : (code ?? name)))
   expect(shown.join(' ')).toBe(members)
+})
+
+test('a group whose houses stand in blocks gets none by its number alone, nor two as one of another block', async () => {
+  const { context } = await aGroup()
+  createMemberFromForm(context, { code: 'A-1' })
+  const { rows } = readPastedList(context, 'No 1 Budi\nA5/6 Ani\nA7 Edi')
+  expect(rows.map(({ problems }) => problems)).toEqual([['BLOCK_MISSING'], ['SEVERAL_HOUSES'], []])
 })
 
 test('what waits goes on waiting when the lines around it are saved', async () => {

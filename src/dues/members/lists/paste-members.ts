@@ -2,6 +2,7 @@ import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { newInvalidError } from '../../../shared/errors'
+import { existingMemberCodes } from '../member-codes'
 import { doubtsAboutLines, isNumberedList, type ListBefore, type ListLine } from './list-lines'
 import { readListedMembers } from './listed-members'
 import { linesOf, type PastedMemberRow, parsePastedMembers } from './pasted-list'
@@ -21,7 +22,8 @@ export function readPastedList(
   const kind = currentMemberKind(context.db)
   const { rows, skipped } = parsePastedMembers(text, kind)
   const lines = rows.map(lineOfRow)
-  for (const [place, doubt] of doubtsAboutLines(lines, kind, before).entries())
+  const registered = existingMemberCodes(context.db)
+  for (const [place, doubt] of doubtsAboutLines(lines, kind, registered, before).entries())
     if (doubt) rows[place].problems = [doubt]
   const read = readListedMembers(context.db, chosenMonth)
   for (const row of rows.filter(isSound)) {
@@ -32,12 +34,13 @@ export function readPastedList(
   return { rows, skipped, isNumbered: isNumberedList(lines, before), ready: readyRows(rows).length }
 }
 
-const lineOfRow = ({ code, name, phone, occupancy, isCounted }: PastedMemberRow): ListLine => ({
-  code,
+const lineOfRow = ({ name, phone, occupancy, ...row }: PastedMemberRow): ListLine => ({
+  code: row.code,
+  hasJoinedNumbers: row.hasJoinedNumbers,
   text: name ?? '',
-  isCounted,
+  isCounted: row.isCounted,
   hasPhone: phone !== null,
-  isAlone: !phone && !occupancy && !(code && name),
+  isAlone: !phone && !occupancy && !(row.code && name),
 })
 
 const isSound = ({ problems }: PastedMemberRow): boolean => problems.length === 0

@@ -58,6 +58,14 @@ test.each([
   ['1234. Budi', ['NAME_DIGITS'], person],
   ['C-1 Budi', ['NAME_DIGITS'], person],
   ['5 Juli Budi\n6 Juli Ani', ['NAME_DIGITS'], person],
+  ['A6 Bu Lilis lunas sampai Maret', ['PAYMENT_NOTE'], house],
+  ['A7 Heri (nunggak 3 bln)', ['PAYMENT_NOTE'], house],
+  ['Joko blm byr', ['PAYMENT_NOTE'], person],
+  ['Edi - belum', ['PAYMENT_NOTE'], person],
+  ['Bu Lunasari Bayu', [], person],
+  ['A-5/6 Pak Gun', ['SEVERAL_HOUSES'], house],
+  ['A9 & A10 Pak Gun', ['SEVERAL_HOUSES'], house],
+  ['A9, 0812 3456 7890', [], house],
 ])('"%s" needs a look', (line, problems, read) => {
   expect(read(line).problems).toEqual(problems)
 })

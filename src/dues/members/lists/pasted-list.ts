@@ -4,7 +4,9 @@ import type { Occupancy, PasteProblem } from '../../../shared/labels/members'
 import { normalizePhoneNational } from '../../../shared/phones'
 import { collapseSpaces, withoutHiddenMarks } from '../../../shared/text'
 import { houseCode, namesHouse } from '../member-codes'
+import { joinedNumbers } from './list-lines'
 import { readOccupant } from './occupants'
+import { tellsOfPayment } from './payment-notes'
 
 /*
  * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
@@ -19,6 +21,8 @@ export interface PastedMemberRow {
   line: number
   /** Houses only. */
   code: string | null
+  /** The code was written as in "A5/6". */
+  hasJoinedNumbers?: boolean
   name: string | null
   phone: string | null
   occupancy: Occupancy | null
@@ -69,7 +73,10 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
     return found
   }
 
-  const code = (isHouse && take(findHouseCode(text))?.code) || null
+  const house = isHouse ? findHouseCode(text) : undefined
+  const hasJoinedNumbers = house && joinedNumbers.test(text.slice(house.start, house.end))
+  const isOneOfSeveral = house && furtherHouse.test(text.slice(house.end))
+  const code = take(house)?.code ?? null
   const span = findPhoneSpan(text)
   const phone = (span && normalizePhoneNational(text.slice(span.start, span.end))) ?? null
   if (take(span) && !phone) problems.push('PHONE_INVALID')
@@ -77,11 +84,14 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
   if (!letterOrMark.test(rest) && !phone && !code) return undefined
 
   const name = titleCaseName(rest) || null
-  if (name && /\d/.test(name)) problems.push('NAME_DIGITS')
+  if (isOneOfSeveral) problems.push('SEVERAL_HOUSES')
+  else if (name && tellsOfPayment(name)) problems.push('PAYMENT_NOTE')
+  else if (name && /\d/.test(name)) problems.push('NAME_DIGITS')
   if (name && name.length > LONGEST_NAME) problems.push('NAME_LONG')
   if (!name && !isHouse) problems.push('NAME_EMPTY')
   if (isHouse && !code) problems.push('CODE_MISSING')
-  return { line, code, name, phone, occupancy, isCounted: listNumber.test(written.trim()), problems }
+  const isCounted = listNumber.test(written.trim())
+  return { line, code, hasJoinedNumbers, name, phone, occupancy, isCounted, problems }
 }
 
 /** "1 Budi", but not "1 Juni". */
@@ -142,6 +152,9 @@ function findHouseCode(text: string): (Span & { code: string }) | undefined {
   }
   return undefined
 }
+
+/** Behind "A5": "/6", ", A6" or "dan 6", but no telephone number. */
+const furtherHouse = /^ *([-/,&+]|dan|s\/?d|sampai) *([a-z]{1,3}[-. ]?)?\d{1,4}[a-z]?(?![ .-]?\d|\p{L})/iu
 
 const spanOf = ({ 0: match, index }: RegExpExecArray): Span => ({ start: index, end: index + match.length })
 

@@ -1,0 +1,12 @@
+/*
+ * People send the same list to tell who has paid: "Bu Lilis lunas sampai Maret", "Pak Joko (nunggak 3 bln)". Nobody may get
+ * such a name, and be asked for months that are paid.
+ */
+
+const settled = 'sudah|sdh|udah|udh|belum|blm'
+const payment = new RegExp(
+  `(?<![\\p{L}\\p{M}\\d])(?:lunas|(?:me)?nunggak|tunggakan|h?utang|(?:di)?bayar|byr|(?:${settled})(?= (?:setor|iuran|transfer|tf)|[^\\p{L}\\d]*$))(?![\\p{L}\\p{M}\\d])`,
+  'iu',
+)
+
+export const tellsOfPayment = (text: string): boolean => payment.test(text)
