@@ -115,18 +115,19 @@ const bills = {
   'A-3 · Nama belum diisi': 20_000,
 }
 
-/** The set-up has made the houses, though not A-6. What was in the box is counted before anybody thinks of typing it. */
-async function beginWithHouses({ ask, on }: Treasurer): Promise<void> {
-  await on('2025-01-06')
-  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }]
+const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }]
+
+/** The set-up has made the houses, though not A-6. */
+async function setUpHouses({ ask, on }: Treasurer, startMonth = '2025-01'): Promise<string[]> {
+  await on('2025-01-05')
   const numbers = [
     { block: 'A', first: 1, last: 5 },
     { block: 'A', first: 7, last: 7 },
   ]
-  await ask('setup', 'setUp', { address: '', area: '', fees, houses: numbers, startMonth: '2025-01' })
-  await on('2025-01-08')
+  return await ask('setup', 'setUp', { address: '', area: '', fees, houses: numbers, startMonth })
 }
 
+/** What was in the box is counted before anybody thinks of typing it. */
 async function liveOn(treasurer: Treasurer, ofJoko: [untilFebruary: number, later: number]): Promise<void> {
   const { ask, on, begin, bill, pay, spend, expectDebts, publish } = treasurer
   await on('2025-01-10')
@@ -155,7 +156,8 @@ const journeys: [string, GroupKind, (treasurer: Treasurer) => Promise<void>][] =
     'a neighbourhood whose list comes as a file',
     'LINGKUNGAN',
     async treasurer => {
-      await beginWithHouses(treasurer)
+      await setUpHouses(treasurer)
+      await treasurer.on('2025-01-08')
       const list = aCsvFile(
         'Rumah;Nama;Status;Tunggakan;Titipan;Lunas sampai',
         'A-1;Budi;;;;',
@@ -174,11 +176,32 @@ const journeys: [string, GroupKind, (treasurer: Treasurer) => Promise<void>][] =
     'a neighbourhood whose list is pasted in two parts',
     'LINGKUNGAN',
     async treasurer => {
-      await beginWithHouses(treasurer)
+      await setUpHouses(treasurer)
+      await treasurer.on('2025-01-08')
       await treasurer.ask('members', 'addPasted', '1. A-1 Budi\n2. A-2 Ani\n3. A-3 kosong')
       await treasurer.on('2025-01-09')
       await treasurer.ask('members', 'addPasted', 'A-2 Ani\nA-4 Joko\nA-5 Sari\nA-6 Tono')
       await liveOn(treasurer, [50_000, 50_000])
+    },
+  ],
+  [
+    'a neighbourhood that overlooked its first month, and whose list tells who has paid',
+    'LINGKUNGAN',
+    async treasurer => {
+      const { ask, on } = treasurer
+      const [, , third] = await setUpHouses(treasurer, '2025-02')
+      const { defaultClasses } = await ask('members', 'form', undefined)
+      const empty = { occupancy: 'KOSONG', classId: defaultClasses.KOSONG } as const
+      await ask('members', 'save', third, { code: 'A-3', ...empty })
+      await on('2025-01-07')
+      const list = ['A1 Budi', 'A2 Ani', 'A4 Joko lunas sampai Februari', 'A5/6 Sari, Tono']
+      const { left } = await ask('members', 'addPasted', list.join('\n'))
+      expect(left).toBe(list.slice(2).join('\n'))
+      await ask('members', 'addPasted', 'A5 Sari\nA6 Tono')
+      await ask('members', 'importFile', aCsvFile('Rumah;Nama;Lunas sampai', 'A-4;Joko;Februari 2025'))
+      await on('2025-01-08')
+      await ask('setup', 'setUp', { address: '', area: '', fees: [], houses: [], startMonth: '2025-01' })
+      await liveOn(treasurer, [0, 50_000])
     },
   ],
   [
