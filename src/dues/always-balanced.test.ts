@@ -329,7 +329,9 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
       })
       const report = loadClosingReport(treasurer, period)
       expect(report.opening.total).toBe(published.at(-1)?.closing.total ?? 0)
-      expect(report.closing.total).toBe(computeVivovBalances(db, report.to).total)
+      const { total, funds } = computeVivovBalances(db, report.to)
+      const amounts = funds.map(({ id, balance }) => ({ id, amount: balance }))
+      expect(report.closing).toMatchObject({ total, funds: amounts })
       published.push(report)
     },
     handOverPart() {

@@ -192,10 +192,7 @@ test('residents read of no difference that went away, and of none that a report 
   for (const n of [0, 3]) cancel(payments[n])
 
   const corrected = ['Koreksi Januari 2025', DUES]
-  expect(groupsOf('2025-02')).toEqual([
-    [corrected, ['Vivov warga', 2 * DUES]],
-    [corrected, ['Vivov warga', DUES]],
-  ])
+  expect(groupsOf('2025-02')).toEqual([[corrected, ['Vivov warga', DUES]], [corrected]])
   expect(loadClosingReport(owner, '2025-01')).toEqual(published)
   expect(held()).toBe(3 * DUES)
 })

@@ -6,7 +6,7 @@ import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { findOpenStaffShift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction } from '../../core/database'
-import { newId, stableIdFromKey } from '../../core/ids'
+import { newId } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
@@ -17,7 +17,7 @@ import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
 import { type BalanceLine, computeVivovBalances } from '../ledger/balances'
 import { insertCashLink, listCashLinks } from '../ledger/cash-links'
-import { insertFundMove, returnFundMove } from '../ledger/fund-moves'
+import { insertFundMove, moveForExpenseId, returnFundMove } from '../ledger/fund-moves'
 import { generalFundId } from '../ledger/funds'
 import {
   type Arisan,
@@ -164,7 +164,7 @@ function requirePayingAccount(
 
 const deductionKey = (linkId: string, memberId: string): string => `arisan-potong|${linkId}|${memberId}`
 
-const cutMoveId = (expenseId: string): string => stableIdFromKey(`vivov-arisan-cut|${expenseId}`)
+const cutMoveId = (expenseId: string): string => moveForExpenseId('arisanCut', expenseId)
 
 /**
  * The money never leaves the account from which the pot is paid. An open shift must hear of it as cash, since it gives
@@ -203,7 +203,7 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   if (deductions.length > 0) openDuesAutoShift(context)
   for (const paymentId of deductions) cancelBillPayment(context, paymentId, reason)
   returnFundMove(context, cutMoveId(expenseId), {
-    id: stableIdFromKey(`vivov-arisan-cut-back|${expenseId}`),
+    id: moveForExpenseId('arisanCutReturn', expenseId),
     reason: 'Potongan arisan dikembalikan (serah dana dibatalkan)',
   })
   reconcileArisanRounds(db)

@@ -4,7 +4,7 @@ import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type ExpenseInput, type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
-import { actIds, newId, stableIdFromKey } from '../../core/ids'
+import { actIds, newId } from '../../core/ids'
 import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -12,7 +12,7 @@ import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../.
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { boxMoneyRefusal } from '../../shared/labels/cashbook'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
-import { findFundMove, insertFundMove, returnFundMove } from '../ledger/fund-moves'
+import { findFundMove, insertFundMove, moveForExpenseId, returnFundMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
@@ -117,8 +117,8 @@ function approverAtHand(
   return isChair(context) ? unlessRefused(approve, null) : null
 }
 
-const loanId = (expenseId: string): string => stableIdFromKey(`vivov-borrow|${expenseId}`)
-const loanReturnId = (expenseId: string): string => stableIdFromKey(`vivov-borrow-back|${expenseId}`)
+const loanId = (expenseId: string): string => moveForExpenseId('loan', expenseId)
+const loanReturnId = (expenseId: string): string => moveForExpenseId('loanReturn', expenseId)
 
 /** What the general fund has lent for an expense and not got back. */
 export const openLoan = (db: AppDatabase, expenseId: string): number =>

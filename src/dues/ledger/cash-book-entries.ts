@@ -29,8 +29,10 @@ export interface MoneyEntry extends Entry {
   hasReceipt?: boolean
   /** From the group's old cash book. */
   imported?: boolean
-  /** Of several like payments that were summed: how many. */
+  /** Of several payments that were summed: how many. */
   count?: number
+  /** The entries that corrected it, and aren't told themselves. */
+  corrections?: string[]
   /** "sale:" or "expense:" with the id of the record behind the entry. */
   sourceRef?: string
 }
@@ -58,6 +60,15 @@ export interface DifferenceEntry extends Entry {
   diffFundId: string
   reason: string
 }
+
+/** The id of what an entry tells of, from the entry's own. */
+export const sourceOfEntry = (id: string): string => id.split(':', 2)[1]
+
+/** The ids by which a report names what it has told. */
+export const toldIds = (entries: readonly CashBookEntry[]): string[] =>
+  entries
+    .flatMap(entry => ('corrections' in entry ? [entry.id, ...(entry.corrections ?? [])] : entry.id))
+    .sort()
 
 /** The same before the closing books it and afterwards. */
 export const differenceEntryId = (closingId: string | null, accountId: string): string =>

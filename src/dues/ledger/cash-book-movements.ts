@@ -37,11 +37,13 @@ export const movementColumns = `t.id, t.account_id AS accountId, t.at, t.directi
 
 /**
  * Of a query with those columns. Whatever decides how a payment is split must stand in the grouping; the other columns
- * are those of the first payment, as SQLite takes them from the row with the `min`.
+ * are those of the first payment, as SQLite takes them from the row with the `min`. The count of a donation box stands
+ * alone, as it may have been corrected.
  */
 export const likePaymentsAsOne = (movements: string): string =>
   `SELECT *, min(at), count(*) AS count FROM (${movements})
-   GROUP BY accountId, amount, saleShares, CASE WHEN refType = 'sale' AND direction = 'IN' THEN '' ELSE id END`
+   GROUP BY accountId, amount, saleShares, CASE WHEN refType = 'sale' AND direction = 'IN'
+     AND refId NOT IN (SELECT sale_id FROM vivov_box_counts WHERE sale_id > '') THEN '' ELSE id END`
 
 /** What holds for the whole book. */
 export type BookFacts = ReturnType<typeof readBookFacts>

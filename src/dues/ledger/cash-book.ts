@@ -3,8 +3,14 @@ import { requireStoreLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
 import { startOfDay } from '../../group/days'
 import { addDaysToKey } from '../../shared/dates'
-import { add, type BalanceSums } from './balance-sums'
-import { type CashBookEntry, compareCashBookEntries, type MoveEntry } from './cash-book-entries'
+import { periodDateRange } from '../../shared/periods'
+import type { BalanceSums } from './balance-sums'
+import {
+  type CashBookEntry,
+  compareCashBookEntries,
+  type MoveEntry,
+  sourceOfEntry,
+} from './cash-book-entries'
 import {
   type AccountMovement,
   type BookFacts,
@@ -17,52 +23,80 @@ import {
   readPortions,
 } from './cash-book-movements'
 import { listBookCashAccounts, TITIPAN } from './funds'
+import { findUndoneDifferences, findUndoneMoney, leaveOut, type Span } from './undone-money'
 
 /*
  * The cash book is the one ledger of the group's money. It isn't stored: it follows from what moved on the cash
  * accounts, from the shares that say which funds the money belongs to, and from the moves between funds.
  */
 
-/**
- * The entries of the given days, or all: tens of thousands after some years. By day, then by id. What the entries
- * named in `except` tell of is left out, also where it would be split into other entries by now.
- */
-export function listCashBookEntries(
-  db: AppDatabase,
-  days: Days = {},
-  except: readonly string[] = [],
-): CashBookEntry[] {
-  const told = except.filter(id => id.startsWith('tx:')).map(id => id.split(':', 2)[1])
-  const others = new Set(except.filter(id => !id.startsWith('tx:')))
-  const entries = readEntries(db, days, movementsQuery, told)
-  return entries.filter(({ id }) => others.size === 0 || !others.has(id)).sort(compareCashBookEntries)
+/** Every entry of the given days, or of all: tens of thousands after some years. By day, then by id. */
+export function listCashBookEntries(db: AppDatabase, days: Days = {}): CashBookEntry[] {
+  const span = spanOf(db, days)
+  return leaveOut(findUndoneDifferences(db, span), readEntries(db, span)).sort(compareCashBookEntries)
 }
 
+/** What a report tells of these days. The money that earlier ones `told` may be split into other entries by now. */
+export function listReportEntries(
+  db: AppDatabase,
+  days: Days,
+  told: readonly string[] = [],
+): CashBookEntry[] {
+  const isMovement = (id: string) => id.startsWith('tx:')
+  const others = new Set(told.filter(id => !isMovement(id)))
+  const toldMovements = told.filter(isMovement).map(sourceOfEntry)
+  const entries = readEntries(db, spanOf(db, days), { except: toldMovements })
+  const untold = entries.filter(({ id }) => !others.has(id))
+  return withoutUndone(db, days, untold, told).sort(compareCashBookEntries)
+}
+
+/** Of the entries of these days those that a report tells: not what was undone within them. */
+export const withoutUndone = (
+  db: AppDatabase,
+  days: Days,
+  entries: readonly CashBookEntry[],
+  told?: readonly string[],
+): CashBookEntry[] => leaveOut(findUndoneMoney(db, spanOf(db, days), told), entries)
+
 /**
- * The same money for whoever only adds it up, five times as fast: payments that differ in nothing but payer and time
- * are one entry, with their sum and the day of the first.
+ * What a report tells, for whoever only adds it up, five times as fast: payments of a month that differ in nothing but
+ * payer and time are one entry, with their sum and the day of the first.
  */
-export const listSummedEntries = (db: AppDatabase, days: Days): CashBookEntry[] =>
-  readEntries(db, days, likePaymentsAsOne(movementsQuery))
+export function listSummedEntries(db: AppDatabase, days: Required<Days>): CashBookEntry[] {
+  const undone = findUndoneMoney(db, spanOf(db, days))
+  const how = { query: likePaymentsAsOne(movementsQuery), except: [...undone.ids] }
+  const entries = splitByMonth(days).flatMap(month => readEntries(db, spanOf(db, month), how))
+  return leaveOut(undone, entries)
+}
 
 interface Days {
   first?: string
   last?: string
 }
 
+const spanOf = (db: AppDatabase, { first, last }: Days): Span => [
+  first ? startOfDay(db, first) : '',
+  last ? startOfDay(db, addDaysToKey(last, 1)) : '~',
+]
+
+function splitByMonth({ first, last }: Required<Days>): Required<Days>[] {
+  if (first > last) return []
+  const month = periodDateRange(first.slice(0, 7))
+  if (last <= month.last) return [{ first, last }]
+  return [{ first, last: month.last }, ...splitByMonth({ first: addDaysToKey(month.last, 1), last })]
+}
+
 function readEntries(
   db: AppDatabase,
-  { first, last }: Days,
-  query: string,
-  told: readonly string[] = [],
+  span: Span,
+  { query = movementsQuery, except = [] }: { query?: string; except?: readonly string[] } = {},
 ): CashBookEntry[] {
-  const span: Span = [first ? startOfDay(db, first) : '', last ? startOfDay(db, addDaysToKey(last, 1)) : '~']
   const book = readBookFacts(db)
   const accounts = listBookCashAccounts(db).map(({ id }) => id)
   const entries: CashBookEntry[] = []
   const transfers = new Map<string, AccountMovement[]>()
-  const values = [JSON.stringify(accounts), ...span, JSON.stringify(told)]
-  for (const movement of withoutTakenBackCounts(queryAll<BookMovement>(db, query, values))) {
+  const values = [JSON.stringify(accounts), ...span, JSON.stringify(except)]
+  for (const movement of queryAll<BookMovement>(db, query, values)) {
     const { transferId } = movement
     if (!transferId) entries.push(...entriesOfMovement(book, movement))
     else transfers.set(transferId, [...(transfers.get(transferId) ?? []), movement])
@@ -72,19 +106,7 @@ function readEntries(
   return entries
 }
 
-/** From the first instant to before the second. */
-type Span = readonly [from: string, before: string]
-
 type BookMovement = AccountMovement & { transferId: string | null }
-
-/** Of a difference that was booked and taken back nobody needs to read, unless one of the two was told before. */
-function withoutTakenBackCounts(movements: readonly BookMovement[]): readonly BookMovement[] {
-  const booked: BalanceSums = new Map()
-  const isCount = ({ refType }: BookMovement) => refType === 'shift_close'
-  for (const { refId, direction, amount } of movements.filter(isCount))
-    add(booked, refId ?? '', direction === 'IN' ? amount : -amount)
-  return movements.filter(movement => !isCount(movement) || booked.get(movement.refId ?? '') !== 0)
-}
 
 const movementsQuery = `
   SELECT ${movementColumns}, CASE t.category WHEN 'TRANSFER' THEN t.transfer_group_id END AS transferId

@@ -1,5 +1,5 @@
 import { type AppDatabase, insertRow, queryOne } from '../../core/database'
-import { newId } from '../../core/ids'
+import { newId, stableIdFromKey } from '../../core/ids'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
@@ -37,6 +37,22 @@ export function insertFundMove(
   })
   return id
 }
+
+/** What an expense moves between funds, and what gives that back. */
+const movesForExpenses = {
+  loan: 'vivov-borrow',
+  loanReturn: 'vivov-borrow-back',
+  arisanCut: 'vivov-arisan-cut',
+  arisanCutReturn: 'vivov-arisan-cut-back',
+} as const
+
+type MoveForExpense = keyof typeof movesForExpenses
+
+export const moveForExpenseId = (move: MoveForExpense, expenseId: string): string =>
+  stableIdFromKey(`${movesForExpenses[move]}|${expenseId}`)
+
+export const movesOfExpense = (expenseId: string): string[] =>
+  (Object.keys(movesForExpenses) as MoveForExpense[]).map(move => moveForExpenseId(move, expenseId))
 
 export const findFundMove = (db: AppDatabase, id: string): Row<'vivov_fund_moves'> | undefined =>
   queryOne(db, 'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL', [id])

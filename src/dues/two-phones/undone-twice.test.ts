@@ -75,11 +75,11 @@ test.each<[first: Way, later: Way]>([
   },
 )
 
-test.each<[method: RefundMethod, day: string, january: object]>([
-  ['CASH', '2025-01-20', { stage: 'draft', isRecalled: true }],
-  ['STORE_CREDIT', '2025-01-20', { stage: 'draft', isRecalled: true }],
-  ['CASH', '2025-02-02', { stage: 'published' }],
-])('income that two phones gave back (%s, %s) is told once by the reports', async (method, day, january) => {
+test.each<[method: RefundMethod, day: string, isRecalled: boolean]>([
+  ['CASH', '2025-01-20', false], // January tells neither half
+  ['STORE_CREDIT', '2025-01-20', true],
+  ['CASH', '2025-02-02', false],
+])('income that two phones gave back (%s, %s) is told once by the reports', async (method, day, recalled) => {
   const shop = await aShop()
   const customerId = shop.customer()
   const payments = [{ method: 'CASH', amount: 40_000 } as const]
@@ -96,9 +96,10 @@ test.each<[method: RefundMethod, day: string, january: object]>([
   publishClosing(b.context, '2025-01')
   server.off = false
   await together(a, b)
+  const january = { isRecalled: recalled, stage: recalled ? 'draft' : 'published' }
   expect(loadClosingPage(b.context, '2025-01')).toMatchObject(january)
 
-  if (day < '2025-02') publishClosing(b.context, '2025-01')
+  if (recalled) publishClosing(b.context, '2025-01')
   await together(a, b)
   for (const { db, context } of [a, b]) {
     const { closing } = reportOfTheBooks(context, '2025-02')

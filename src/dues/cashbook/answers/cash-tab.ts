@@ -23,7 +23,7 @@ import {
   loadVivovClosing,
 } from '../../closings/closings'
 import { computeVivovBalances } from '../../ledger/balances'
-import { listCashBookEntries } from '../../ledger/cash-book'
+import { listCashBookEntries, withoutUndone } from '../../ledger/cash-book'
 import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { onTheseAccounts } from '../../ledger/funds'
 import { beginningTakenBackAt } from '../../ledger/opening-changes'
@@ -37,6 +37,7 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
   const { db } = context
   const month = chosenMonth ?? presentMonth(db)
   const entries = cashBookMonthEntries(db, month)
+  const told = withoutUndone(db, periodDateRange(month), entries)
   const balances = computeVivovBalances(db)
   const canManageMoney = canManageVivov(context)
   return {
@@ -48,8 +49,9 @@ export function loadCashTab(context: ServiceContext, chosenMonth?: string) {
     beginningIsTakenBack: beginningIsTakenBack(db),
     waitingExpenses: listExpensesAwaitingApproval(db),
     entries,
-    moneyIn: sumOfKind(entries, 'IN'),
-    moneyOut: sumOfKind(entries, 'OUT'),
+    /** As a report of the month names it: what was undone stands among the entries alone. */
+    moneyIn: sumOfKind(told, 'IN'),
+    moneyOut: sumOfKind(told, 'OUT'),
     canManageMoney,
     canTakeMoney: canManageMoney && hasPermission(context, 'sales.checkout'),
     canSetOpening: hasPermission(context, 'settings.manage') && !hasPublishedClosing(db),

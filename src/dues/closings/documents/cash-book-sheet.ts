@@ -3,7 +3,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { buildSingleSheetXlsx, type XlsxCell } from '../../../documents/xlsx-writer'
 import { addDaysToKey } from '../../../shared/dates'
 import { computeVivovBalances } from '../../ledger/balances'
-import { listCashBookEntries } from '../../ledger/cash-book'
+import { listReportEntries } from '../../ledger/cash-book'
 import type { CashBookEntry, MoneyEntry } from '../../ledger/cash-book-entries'
 import { listActiveFunds, TITIPAN } from '../../ledger/funds'
 
@@ -22,7 +22,7 @@ export function buildCashBookXlsx(
   const opening = computeVivovBalances(db, addDaysToKey(first, -1))
     .funds.filter(({ balance }) => balance !== 0)
     .map(({ name, balance }) => ['', `Saldo awal ${name}`, balance, '', name])
-  const entries = listCashBookEntries(db, { first, last }).flatMap(entry =>
+  const entries = listReportEntries(db, { first, last }).flatMap(entry =>
     fundChanges(entry, nameOf).map(({ text, amount, fundId }): XlsxCell[] => [
       entry.date.split('-').reverse().join('/'),
       text,

@@ -10,6 +10,7 @@ import {
   type MoneyEntry,
   type MoveEntry,
   type TransferEntry,
+  toldIds,
 } from '../../ledger/cash-book-entries'
 import { TITIPAN } from '../../ledger/funds'
 import type {
@@ -100,7 +101,7 @@ export function assembleClosingSnapshot(input: ClosingReportInput): ClosingSnaps
     campaigns,
     review: { mode: 'NONE' },
     imported: ordinary.length > 0 && ordinary.every(entry => entry.imported),
-    ids: entries.map(({ id }) => id).sort(),
+    ids: toldIds(entries),
     ...(kind === 'TAHUN' && { months: monthLines(period, moneyIn, moneyOut) }),
   }
 }

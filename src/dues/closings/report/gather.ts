@@ -11,8 +11,8 @@ import { listVivovCampaigns } from '../../community/campaigns/campaigns'
 import { campaignMoneyBefore } from '../../community/campaigns/progress'
 import type { BookSums } from '../../ledger/balance-sums'
 import { sumsUpTo } from '../../ledger/balances'
-import { listCashBookEntries } from '../../ledger/cash-book'
-import type { CashBookEntry } from '../../ledger/cash-book-entries'
+import { listReportEntries, type listSummedEntries } from '../../ledger/cash-book'
+import { toldIds } from '../../ledger/cash-book-entries'
 import { listActiveFunds, listBookCashAccounts } from '../../ledger/funds'
 import { goesOnFrom } from '../cash-counts'
 import { findWaitingFirstReport, listVivovClosings, type VivovClosing } from '../closings'
@@ -27,7 +27,7 @@ export interface GatheredInput extends ClosingReportInput {
 export function gatherClosingReportInputs(
   context: ServiceContext,
   period: string,
-  listEntriesOf = entriesOfPeriod,
+  listEntries: typeof listSummedEntries = listReportEntries,
 ): GatheredInput {
   const { db } = context
   const isMonth = periodKindOfKey(period) === 'BULAN'
@@ -36,21 +36,18 @@ export function gatherClosingReportInputs(
     period,
     accounts: listBookCashAccounts(db),
     funds: listActiveFunds(db),
-    ...readBook(db, period, listEntriesOf),
+    ...readBook(db, period, listEntries),
     members: isMonth ? closingMembersSummary(context, period) : null,
     reliefs: isMonth ? countApprovedReliefsInClosingMonth(db, period) : 0,
     campaigns: closingCampaignSummaries(context, period),
   }
 }
 
-const entriesOfPeriod = (db: AppDatabase, period: string): CashBookEntry[] =>
-  listCashBookEntries(db, periodDateRange(period))
-
 /** A report goes on from the one before it; the first of its kind from the book itself. */
 function readBook(
   db: AppDatabase,
   period: string,
-  listEntriesOf: typeof entriesOfPeriod,
+  listEntries: typeof listSummedEntries,
 ): Pick<GatheredInput, 'opening' | 'entries' | 'readOpeningIds'> {
   const { first, last } = periodDateRange(period)
   // Both would tell the same difference of the cash.
@@ -62,14 +59,14 @@ function readBook(
   const isOvertaken = published.some(closing => closing.period > period)
   const previous = findReportBefore(earlier[0], period, isOvertaken)
   if (previous) {
-    const entries = listCashBookEntries(db, { last }, toldUpTo(earlier))
+    const entries = listReportEntries(db, { last }, toldUpTo(earlier))
     return { opening: snapshotClosingBalances(previous), entries, readOpeningIds: () => [] }
   }
   const dayBefore = addDaysToKey(first, -1)
   return {
     opening: sumsUpTo(db, dayBefore),
-    entries: listEntriesOf(db, period),
-    readOpeningIds: () => listCashBookEntries(db, { last: dayBefore }).map(({ id }) => id),
+    entries: listEntries(db, { first, last }),
+    readOpeningIds: () => toldIds(listReportEntries(db, { last: dayBefore })),
   }
 }
 

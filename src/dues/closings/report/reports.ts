@@ -3,7 +3,7 @@ import type { ServiceContext } from '../../../core/service-context'
 import { localDateOf } from '../../../group/days'
 import { canSeeFinance } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
-import { formatDateLong, monthAbbreviations, padTwo } from '../../../shared/dates'
+import { formatDateLong } from '../../../shared/dates'
 import { AppError, newInvalidError } from '../../../shared/errors'
 import {
   periodDateRange,
@@ -14,7 +14,6 @@ import {
 } from '../../../shared/periods'
 import { listExpensesAwaitingApproval } from '../../cashbook/expense-records'
 import { listSummedEntries } from '../../ledger/cash-book'
-import type { CashBookEntry } from '../../ledger/cash-book-entries'
 import { onTheseAccounts } from '../../ledger/funds'
 import { closingDifferenceEntries } from '../cash-differences'
 import { type ClosingWork, closingIsLocked, latestPublishedPeriod, loadVivovClosing } from '../closings'
@@ -32,14 +31,9 @@ export function loadClosingReport(context: ServiceContext, period: string): Clos
 /** For the members' meeting. It is never stored, so the entries of its sums aren't named. */
 export function yearlyCashReport(context: ServiceContext, year: number): ClosingSnapshot {
   requireFinanceViewer(context)
-  const input = gatherClosingReportInputs(context, String(year).padStart(4, '0'), summedByMonth)
+  const input = gatherClosingReportInputs(context, String(year).padStart(4, '0'), listSummedEntries)
   return { ...assembleClosingSnapshot(input), ids: [] }
 }
-
-const summedByMonth = (db: AppDatabase, year: string): CashBookEntry[] =>
-  monthAbbreviations.flatMap((_, index) =>
-    listSummedEntries(db, periodDateRange(`${year}-${padTwo(index + 1)}`)),
-  )
 
 export const reportOfTheBooks = (context: ServiceContext, period: string): ClosingSnapshot =>
   assembleClosingSnapshot(gatherClosingReportInputs(context, period))
