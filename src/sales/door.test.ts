@@ -42,7 +42,7 @@ async function actionsOf(group: TestGroup, saleId: string) {
   return typeof detail === 'string' ? detail : detail.actions
 }
 
-test('the list keeps to its period, its search and the outlets of who looks', async () => {
+test('the list keeps to its period, or to a search of all days, and to the outlets of who looks', async () => {
   const shop = await aShop()
   const days = [
     '2024-12-31T23:59',
@@ -53,7 +53,8 @@ test('the list keeps to its period, its search and the outlets of who looks', as
   ]
   const sales = days.map((day, i) => {
     moveClock(day)
-    return shop.receive({ ...paid(i + 1), customerId: i === 3 ? shop.customer() : undefined })
+    const customerId = i === 3 ? shop.customer() : undefined
+    return shop.receive({ ...paid(i + 1), customerId, note: i === 0 ? 'Uang masuk: Sewa tenda' : undefined })
   })
   const totals = async (period: 'today' | 'yesterday' | 'week' | 'month', query = '') =>
     (await shop.ask('sales', 'list', period, query)).rows.map(row => row.total)
@@ -61,8 +62,9 @@ test('the list keeps to its period, its search and the outlets of who looks', as
   expect(await totals('yesterday')).toEqual([4])
   expect(await totals('week')).toEqual([5, 4, 3])
   expect(await totals('month')).toEqual([5, 4, 3, 2])
-  expect(await totals('month', ' rina ')).toEqual([4])
-  expect(await totals('month', '0103')).toEqual([2])
+  expect(await totals('today', ' rina ')).toEqual([4])
+  expect(await totals('today', '0103')).toEqual([2])
+  expect(await totals('today', 'tenda')).toEqual([1])
 
   insertRow(shop.db, 'locations', { id: 'other', name: 'Cabang', created_at: '2026', updated_at: '2026' })
   execute(shop.db, "UPDATE sales SET location_id = 'other' WHERE grand_total = 4")

@@ -35,6 +35,7 @@ export function SalesHistoryScreen() {
   const [query, setQuery] = useState('')
   const [selectedId, select] = useState<string>()
   const { rows, total, refunded } = useAnswer('sales', 'list', period, query)
+  const isSearching = query.trim() !== ''
   const isWide = useIsWideLayout()
   const openSaleFromList = (id: string) =>
     isWide ? startTransition(() => select(id)) : push(() => <SaleDetailScreen saleId={id} />)
@@ -58,15 +59,17 @@ export function SalesHistoryScreen() {
         )
       }
     >
-      <ChipLine>
-        <ChoiceChipRow
-          label="Periode"
-          options={periods}
-          value={period}
-          onChange={setPeriod}
-          testId="sales-period"
-        />
-      </ChipLine>
+      {!isSearching && (
+        <ChipLine>
+          <ChoiceChipRow
+            label="Periode"
+            options={periods}
+            value={period}
+            onChange={setPeriod}
+            testId="sales-period"
+          />
+        </ChipLine>
+      )}
       <RowGroup>
         <RowBlock testId="sales-summary">
           <LabelValueRow label={`${rows.length} transaksi`} value={formatRupiah(total)} emphasis />
@@ -76,7 +79,9 @@ export function SalesHistoryScreen() {
         </RowBlock>
       </RowGroup>
       {rows.length === 0 ? (
-        <EmptyStateText text="Belum ada transaksi pada periode ini." />
+        <EmptyStateText
+          text={isSearching ? 'Tidak ada yang cocok.' : 'Belum ada transaksi pada periode ini.'}
+        />
       ) : (
         <LongList
           items={rows}
