@@ -19,12 +19,13 @@ export function allocateBillPaymentToFunds(
   const { db } = context
   if (!saleId || appliedAmount <= 0 || hasFundShares(db, saleId)) return
   const { period } = requireBillInvoice(db, invoiceId)
+  const campaignCode = campaignLineCode(period)
   const defaultFund = arisanFundForPeriod(db, period) ?? generalFundId(db)
   if (!defaultFund) return
   const shares = planFundShares({
-    lines: listInvoiceLines(db, invoiceId).map(({ amount_idr, code, kind }) => ({
+    lines: listInvoiceLines(db, invoiceId).map(({ amount_idr, code, kind, source }) => ({
       amount: amount_idr,
-      code: code ?? '',
+      code: (source === 'MANUAL' && campaignCode) || code || '',
       kind,
     })),
     amount: appliedAmount,
@@ -37,6 +38,12 @@ export function allocateBillPaymentToFunds(
   const ids = actIds(`fund-shares|${saleId}`)
   for (const share of shares)
     insertCashLink(context, { ...share, id: ids('vivov_cash_links'), saleId, period })
+}
+
+/** What an officer adds to the bill of a campaign, such as a larger size, is for the campaign too. */
+function campaignLineCode(text: string): string | undefined {
+  const period = parseBillPeriod(text)
+  return period.kind === 'campaign' ? `${CAMPAIGN}${period.code}` : undefined
 }
 
 const hasFundShares = (db: AppDatabase, saleId: string): boolean =>

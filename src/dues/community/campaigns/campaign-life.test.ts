@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { addInvoiceLine } from '../../../billing/edit-invoice'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { settleInvoice } from '../../../billing/settle-invoice'
 import { queryAll, queryOne, updateRows } from '../../../core/database'
@@ -121,6 +122,22 @@ test('a mandatory campaign bills its houses into a fund of its own; its end take
   payMemberInvoices(context, { invoiceIds: [kept], amount: 25_000, method: 'CASH', key: 'b' })
   expect(fundBalance(db, second.campaign.fundId!)).toBe(25_000)
   expect((await page(second.campaign.id)).leftover).toBeUndefined()
+})
+
+test('what an officer adds to the bill of a campaign is for the campaign, less a discount', async () => {
+  const { db, context, mandatory, page } = await aStreet()
+  const { campaign, bills = [] } = await page(createCampaign(context, mandatory))
+  const [bill] = issueReadyBills(context, [bills[0].id])
+  const add = (kind: string, code: string, label: string, amountIdr: number) =>
+    addInvoiceLine(context, bill, { kind, code, label, amountIdr, note: '' })
+  add('FEE', 'FEE:manual', 'Kaos XL', 5000)
+  add('DISCOUNT', 'DISCOUNT', 'Panitia', -3000)
+  for (const amount of [26_000, 1000])
+    payMemberInvoices(context, { invoiceIds: [bill], amount, method: 'CASH', key: `${amount}` })
+  expect(fundBalance(db, campaign.fundId!)).toBe(27_000)
+  expect(loadClosingReport(context, '2025-01').in.groups).toEqual([
+    { label: 'Vivov HUT RI', amount: 27_000, count: 2 },
+  ])
 })
 
 test('nobody is asked for a cancelled collection, and who wants to pay it still can', async () => {
