@@ -5,6 +5,7 @@ import { newId } from '../../../core/ids'
 import type { ServiceContext } from '../../../core/service-context'
 import { readTabularFile } from '../../../documents/tabular-file'
 import type { RefundMethod } from '../../../sales/corrections/refund'
+import { voidSale } from '../../../sales/corrections/void'
 import { addDaysToKey } from '../../../shared/dates'
 import type { GroupKind } from '../../../shared/group-kinds'
 import { together, twoPhones } from '../../../testing/connected'
@@ -34,12 +35,13 @@ function aTreasurer({ db, context }: Phone) {
     earn(amount: number) {
       const income = { requestKey: newId(), amount, fundId, kind: 'SUMBANGAN', method: 'CASH' }
       const saleId = recordOtherIncome(context, income)
-      return ({ method = 'CASH', qtyMilli = 1000, on = context }: GivenBack = {}) => {
+      return ({ method = 'CASH', qtyMilli = 1000, on = context }: GivenBack = {}): void => {
         const item = 'SELECT id FROM sale_items WHERE sale_id = ?'
         const { id } = queryOne<{ id: string }>(on.db, item, [saleId])!
         const lines = [{ saleItemId: id, qtyMilli, restock: false }]
-        const refund = { idempotencyKey: `refund-${newId()}`, saleId, lines, method, reason }
-        refundSaleFromFunds(on, refund)
+        const idempotencyKey = `refund-${newId()}`
+        if (method === 'VOID') voidSale(on, { saleId, reason })
+        else refundSaleFromFunds(on, { idempotencyKey, saleId, lines, method, reason })
       }
     },
     spend(amount: number, from = fundId) {
@@ -78,7 +80,7 @@ function aTreasurer({ db, context }: Phone) {
 }
 
 interface GivenBack {
-  method?: RefundMethod
+  method?: RefundMethod | 'VOID'
   /** Of 1,000. */
   qtyMilli?: number
   on?: ServiceContext
@@ -108,7 +110,8 @@ const neighbourhood: Group = {
   days: ['2025-02-28', '2025-04-02', '2025-05-02'],
   corrected: 'Koreksi Februari 2025',
   mistakes: treasurer => [
-    treasurer.earn(10_000_000),
+    () => treasurer.earn(10_000_000)({ method: 'VOID' }),
+    treasurer.earn(270_000),
     treasurer.takePayment(120_000),
     treasurer.spend(70_000),
     treasurer.spendBorrowed(80_000),
