@@ -54,7 +54,7 @@ export function listReportEntries(
 export const withoutUndone = (
   db: AppDatabase,
   days: Days,
-  entries: readonly CashBookEntry[],
+  entries: CashBookEntry[],
   told?: readonly string[],
 ): CashBookEntry[] => leaveOut(findUndoneMoney(db, spanOf(db, days), told), entries)
 

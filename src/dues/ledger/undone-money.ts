@@ -40,16 +40,15 @@ export function findUndoneMoney(db: AppDatabase, span: Span, told: readonly stri
 export const findUndoneDifferences = (db: AppDatabase, span: Span): UndoneMoney =>
   findUndone(partsOfUndone(db, span, [DIFFERENCE]))
 
-export const leaveOut = (
-  { ids, correctedCounts }: UndoneMoney,
-  entries: readonly CashBookEntry[],
-): CashBookEntry[] =>
-  entries.flatMap(entry => {
+export function leaveOut({ ids, correctedCounts }: UndoneMoney, entries: CashBookEntry[]): CashBookEntry[] {
+  if (ids.size === 0) return entries
+  return entries.flatMap(entry => {
     const source = sourceOfEntry(entry.id)
     const count = correctedCounts.get(source)
     if (count) return correctedEntry(entry as MoneyEntry, count)
     return ids.has(source) ? [] : entry
   })
+}
 
 /** All of a box's money is one fund's. */
 const correctedEntry = (entry: MoneyEntry, { amount, corrections }: CorrectedCount): MoneyEntry => ({
