@@ -1,6 +1,6 @@
 import { insertAuditLog } from '../core/audit-log'
 import { editionConfig } from '../core/config'
-import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../core/database'
 import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
@@ -83,6 +83,17 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
     const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
     if (totalOf(unheard) === sumOf(differences)) inTransaction(db, () => takeBack(context, differences))
   }
+}
+
+/** What a count found too much was cash that another phone had noted. Answers whether it was. */
+export function takeBackFoundCash(context: ServiceContext, shift: Shift, unheard: number): boolean {
+  const { db } = context
+  const differences = listDifferences(db, [shift])
+  if (differences.length === 0 || sumOf(differences) !== unheard) return false
+  takeBack(context, differences)
+  const known = { expected_cash: shift.counted_cash, cash_diff: 0, updated_at: nowIso() }
+  updateRows(db, 'shifts', known, 'id = ?', [shift.id])
+  return true
 }
 
 const sumOf = (records: readonly { amount: number }[]): number => totalOf(records.map(({ amount }) => amount))

@@ -70,14 +70,15 @@ test('what he took on a phone that had not heard of it is handed over too, and b
   const there = { ...b.context, user: joko.user }
   takeCash(there, 20_000)
   await change(a, joko)
+  takeCash(there, 1000)
   await together(a, b)
   takeCash(there, 3_000) // in a shift that opens by itself, as the first one is closed
   await together(a, b)
   takeCash(a.context, 7_000)
-  closeOwnShift(a.context, 130_000)
+  closeOwnShift(a.context, 131_000)
   await together(a, b)
   expect(queryAll(b.db, "SELECT * FROM shifts WHERE status = 'OPEN'")).toEqual([])
-  expect(computeVivovBalances(b.db).total).toBe(130_000)
+  expect(computeVivovBalances(b.db).total).toBe(131_000)
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
 })
 

@@ -28,14 +28,18 @@ export async function twoPhones(a: TestGroup) {
   const server = connect(a)
   await switchSyncOn(a.env)
   await together(a)
+  return { a, b: await oneMorePhone(a, server), server }
+}
+
+export async function oneMorePhone(a: TestGroup, server: StandIn) {
   const phone = await aPhone()
   connect(phone, server)
   await beginJoin(phone.env.syncService, await createJoinCode(a.env))
   await continueJoin(phone.env.syncService)
   phone.env.session = loadSessionUser(phone.db, a.context.user.id)
-  const b = { ...phone, context: requireServiceContext(phone.env) }
-  await together(a, b)
-  return { a, b, server }
+  const joined = { ...phone, context: requireServiceContext(phone.env) }
+  await together(a, joined)
+  return joined
 }
 
 /** Runs in turn until nothing waits and nothing comes. A run that fails, fails the test. */

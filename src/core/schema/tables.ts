@@ -117,6 +117,7 @@ export const tables = {
       shifts_location_idx: '(location_id, closed_at)',
       shifts_status_idx: '(status)',
     },
+    merge: { terminal: { column: 'status', values: ['CLOSED'] } },
   }),
   sales: synced({
     id: key(text), number: text, at: text, shift_id: textOrNull, user_id: textOrNull,

@@ -9,6 +9,7 @@ import { shareKey } from '../bills/pay-member-invoices'
 import { type LinkRequestRow, readLinkRequest } from '../community/links/requests'
 import { proofPaymentKey } from '../community/links/review'
 import { yieldToOpeningBalance, yieldToOpeningShare, yieldToReport } from './beginnings'
+import { noteHandoverMet } from './handovers-met'
 import {
   withdraw,
   withdrawBillPayment,
@@ -44,11 +45,19 @@ const shownByEachChange: Partial<Record<string, Rule>> = {
   vivov_closings: yieldToReport,
   vivov_link_requests: (db, id, { payload_json }) => withdrawAcceptance(db, id, payload_json),
   cash_accounts: yieldToOpeningBalance,
-  shifts: (db, id, { cash_diff, closed_at }) => cash_diff && yieldToCount(db, id, String(closed_at)),
+  shifts(db, id, pulled) {
+    if (!pulled.closed_at) return
+    noteHandoverMet(db, id, pulled)
+    if (pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
+  },
 }
 
 const shownByNewRows: Partial<Record<string, Rule>> = {
-  sales: (db, id, pulled) => findRival(db, 'sales', id, pulled) && withdrawSale(db, id),
+  sales(db, id, pulled) {
+    noteHandoverMet(db, id, pulled)
+    if (findRival(db, 'sales', id, pulled)) withdrawSale(db, id)
+  },
+  cash_movements: noteHandoverMet,
   bill_payments(db, id, pulled) {
     const mine = findRival(db, 'bill_payments', id, pulled)
     if (mine) withdrawPayment(db, mine)
