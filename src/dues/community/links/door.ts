@@ -7,6 +7,7 @@ import { loadLinkSettings } from './answers/addresses'
 import { loadLinkRequestInbox } from './inbox'
 import { fetchLinkFile } from './link-files'
 import { rotateMemberLink, rotateReportCode, saveLinkContactSettings } from './link-settings'
+import { notedTransferText } from './noted-transfers'
 import {
   acceptLinkGift,
   acceptLinkProof,
@@ -28,7 +29,10 @@ export const links = {
   inbox: read(context => {
     requireLinkReviewPermission(context)
     return {
-      requests: loadLinkRequestInbox(context.db),
+      requests: loadLinkRequestInbox(context.db).map(request => ({
+        ...request,
+        notedTransfer: notedTransferText(context.db, request),
+      })),
       memberKind: currentMemberKind(context.db),
       barrier: context.barrierTo('sync'),
       /** Pictures that were sent before can still be fetched while synchronisation is off. */

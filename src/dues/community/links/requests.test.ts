@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { cancelBillPayment } from '../../../billing/cancel-payment'
 import { waiveLateFee } from '../../../billing/edit-invoice'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { type AppDatabase, execute, insertRow, queryAll, queryOne, updateRows } from '../../../core/database'
@@ -14,7 +15,9 @@ import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { computeVivovBalances } from '../../ledger/balances'
 import { createMemberFromForm } from '../../members/save-member'
 import { createCampaign } from '../campaigns/create-campaign'
+import { recordCampaignDonation } from '../campaigns/donations'
 import { loadLinkRequestInbox } from './inbox'
+import { notedTransferText } from './noted-transfers'
 import { acceptLinkGift, acceptLinkProof, rejectLinkGift, rejectLinkProof } from './review'
 
 /** House C-1 owes 50.000 for each of January, February and March. */
@@ -99,6 +102,29 @@ test('the inbox tells what stands in the way of each request, and only in its ow
   expect(() => acceptLinkGift(context, 'g', 1000)).toThrow('Vivov khusus tidak ditemukan')
   switchGroupLocation(db, otherGroupLocation(db)!.id)
   expect(waiting(db)).toContain('g')
+})
+
+test('a proof is read beside the transfers of its house that were noted since the day before', async () => {
+  const { db, context, memberId, bills, send } = await aHouseWithBills()
+  const pay = (key: string, invoiceIds: string[], amount: number, method = 'TRANSFER') =>
+    payMemberInvoices(context, { invoiceIds, amount, method, key })
+  const noted = () => notedTransferText(db, loadLinkRequestInbox(db)[0])
+  send('proof', { invoiceIds: bills, amount: 60_000 }, { at: '2025-03-12T03:00:00.000Z' })
+  moveClock('2025-03-10T23:00')
+  pay('old', [bills[0]], 20_000)
+  moveClock('2025-03-11T00:30')
+  pay('cash', [bills[0]], 20_000, 'CASH')
+  const [mistake] = pay('mistake', [bills[0]], 5000)
+  cancelBillPayment(context, mistake.paymentId, 'salah catat')
+  expect(noted()).toBeUndefined()
+
+  const advice = 'Uang yang sama jangan dicatat dua kali.'
+  pay('for two', bills.slice(0, 2), 60_000)
+  expect(noted()).toBe(`Transfer Rp60.000 dari C-1 sudah dicatat. ${advice}`)
+  moveClock('2025-03-13')
+  const campaignId = createCampaign(context, { name: 'Pos ronda', purpose: 'Atap', mandatory: false })
+  recordCampaignDonation(context, { campaignId, key: 'k', amount: 25_000, method: 'TRANSFER', memberId })
+  expect(noted()).toBe(`Transfer Rp60.000 dan Rp25.000 dari C-1 sudah dicatat. ${advice}`)
 })
 
 test('rows that make no sense break nothing, record no money, and can be rejected', async () => {

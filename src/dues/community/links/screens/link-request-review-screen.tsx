@@ -34,7 +34,7 @@ export function LinkRequestReviewScreen({ requestId, close }: { requestId: strin
         <EmptyState icon={<DoneIcon />} text="Bukti ini sudah diputuskan" />
       </PageFrame>
     )
-  const { kind, problem, memberCode = '-', fileIds } = request
+  const { kind, problem, notedTransfer, memberCode = '-', fileIds } = request
   return (
     <PageFrame
       title={kind === 'SUMBANG' ? 'Sumbangan dari tautan' : 'Bukti transfer'}
@@ -57,6 +57,11 @@ export function LinkRequestReviewScreen({ requestId, close }: { requestId: strin
       {problem && (
         <NoticeCard tone="error" testId="proof-problem">
           <strong>{linkTexts.proofProblems[problem]}</strong>
+        </NoticeCard>
+      )}
+      {notedTransfer && (
+        <NoticeCard tone="error" testId="proof-noted">
+          {notedTransfer}
         </NoticeCard>
       )}
       <div>
