@@ -3,7 +3,7 @@ import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/dat
 import { actIds } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
-import { freeCreditBalance, postCustomerCreditEntry } from '../customers/credit'
+import { customerCreditBalance, postCustomerCreditEntry } from '../customers/credit'
 import { billCorrectionKey } from '../sales/corrections/bill-payments'
 import { type RefundMethod, refundSale } from '../sales/corrections/refund'
 import { newInvalidError } from '../shared/errors'
@@ -36,7 +36,7 @@ export function cancelBillPayment(context: ServiceContext, paymentId: string, re
   if (voidedPaymentIds(listInvoicePayments(db, invoice.id)).has(paymentId))
     throw newInvalidError('Pembayaran ini sudah dibatalkan')
   const excess = paymentExcess(payment)
-  if (excess > freeCreditBalance(context, holderOfExcess(db, payment, invoice))) {
+  if (excess > Math.max(customerCreditBalance(context, holderOfExcess(db, payment, invoice)), 0)) {
     throw newInvalidError(
       `Kelebihan bayar ${formatRupiahCompact(excess)} sudah terpakai dari saldo. Batalkan dulu pemakaiannya.`,
     )

@@ -12,8 +12,6 @@ import {
   type AllocationLine,
   type AllocationPayment,
   allocatePaymentsOverLines,
-  type DuplicatePaymentPair,
-  findDuplicatePayments,
   type PaymentAllocation,
 } from './allocation'
 
@@ -159,17 +157,6 @@ export const voidedPaymentIds = (payments: readonly BillPayment[]): Set<string> 
 export function standingPayments(payments: readonly BillPayment[]): BillPayment[] {
   const cancelled = voidedPaymentIds(payments)
   return payments.filter(({ id, amount_idr }) => amount_idr > 0 && !cancelled.has(id))
-}
-
-/** Pairs that were probably recorded twice; those that an officer cancelled or confirmed are settled. */
-export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
-  const payments = listInvoicePayments(db, invoiceId)
-  const settled = voidedPaymentIds(payments)
-  for (const payment of payments)
-    if (readPaymentAllocation(payment).keptTwice === true) settled.add(payment.id)
-  return findDuplicatePayments(toAllocationPayments(payments)).filter(
-    pair => !pair.some(id => settled.has(id)),
-  )
 }
 
 /** Brings a bill's totals and status in line with its lines and payments: after every change of either. */

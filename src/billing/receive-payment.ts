@@ -10,6 +10,7 @@ import { AppError, newInvalidError } from '../shared/errors'
 import { type BillSaleMethod, lineKindLabel } from '../shared/labels/billing'
 import { allocatePaymentsOverLines, type PaymentShare } from './allocation'
 import { requireBillingApp, requireBillingAppRight } from './bill-apps'
+import { listPossibleDuplicatePayments } from './doubtful-payments'
 import {
   type BillInvoice,
   type BillInvoiceLine,
@@ -23,7 +24,6 @@ import {
   type StoredAllocation,
   toAllocationLines,
   toAllocationPayments,
-  voidedPaymentIds,
   writeInvoiceTotals,
 } from './invoices'
 import { applyLateFeeAsOf } from './late-fees'
@@ -152,8 +152,9 @@ function writePayment(
     after: { number: paymentNumber, amount, method, excess },
   })
   if (invoice.late_fee_idr > 0) settleInvoice(context, invoice.id)
-  const cancelled = voidedPaymentIds(earlier)
-  const possibleDouble = allocation.duplicates.some(([other, later]) => later === id && !cancelled.has(other))
+  const possibleDouble =
+    allocation.duplicates.length > 0 &&
+    listPossibleDuplicatePayments(db, invoice.id).some(([, later]) => later === id)
   return {
     paymentId: id,
     paymentNumber,

@@ -2,14 +2,14 @@ import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/dat
 import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { inSlices } from '../core/slices'
-import { postCustomerCreditEntry } from '../customers/credit'
+import { listDoubtfulBills, noteDoubtfulBill, postCustomerCreditEntry } from '../customers/credit'
 import { resolveMergedCustomerId } from '../customers/families'
 import { requireBillingApp } from './bill-apps'
+import { listPossibleDuplicatePayments } from './doubtful-payments'
 import {
   type BillInvoice,
   type BillPayment,
   listInvoicePayments,
-  listPossibleDuplicatePayments,
   paymentExcess,
   recomputeInvoiceTotals,
   requireBillInvoice,
@@ -28,12 +28,13 @@ export const SURPLUS = 'bill_surplus'
 export function settleInvoice(context: ServiceContext, invoiceId: string): void {
   const { db } = context
   recomputeInvoiceTotals(db, invoiceId)
-  // Until an officer has said whether a payment was recorded twice, nobody knows whose the money is.
-  if (listPossibleDuplicatePayments(db, invoiceId).length > 0) return
   const invoice = requireBillInvoice(db, invoiceId)
   const payments = standingPayments(listInvoicePayments(db, invoiceId))
   const applied = payments.reduce((sum, payment) => sum + payment.amount_idr - paymentExcess(payment), 0)
   const surplus = Math.max(applied - invoice.paid_idr, 0)
+  const isDoubtful = listPossibleDuplicatePayments(db, invoiceId).length > 0
+  noteDoubtfulBill(db, invoiceId, isDoubtful && surplus > 0)
+  if (isDoubtful) return
   const booked = queryOne<{ count: number; amount: number }>(
     db,
     'SELECT count(*) AS count, coalesce(sum(amount), 0) AS amount FROM customer_credits WHERE ref_type = ? AND ref_id = ?',
@@ -133,7 +134,7 @@ function* settleAllInvoices(context: ServiceContext): Generator<void> {
 
 /**
  * Bills whose totals aren't those of their lines and payments, whose status doesn't fit the totals, or that
- * ever had a surplus. A bill without lines is one whose lines are still on their way.
+ * ever had a surplus or were in doubt. A bill without lines is one whose lines are still on their way.
  */
 const listUnsettledInvoices = (db: AppDatabase, afterRow: number): string[] =>
   queryAll<{ id: string }>(
@@ -147,7 +148,8 @@ const listUnsettledInvoices = (db: AppDatabase, afterRow: number): string[] =>
          WHERE invoice_id = i.id AND deleted_at IS NULL)
        OR paid_idr <> (SELECT coalesce(sum(amount_idr - coalesce(alloc_json ->> 'excess', 0)), 0) FROM bill_payments
          WHERE invoice_id = i.id AND deleted_at IS NULL)
-       OR id IN (SELECT ref_id FROM customer_credits WHERE ref_type = '${SURPLUS}'))
+       OR id IN (SELECT ref_id FROM customer_credits WHERE ref_type = '${SURPLUS}')
+       OR id IN (SELECT value FROM json_each(?)))
      AND EXISTS (SELECT 1 FROM bill_invoice_lines WHERE invoice_id = i.id)`,
-    [afterRow, afterRow + BILLS_AT_A_TIME],
+    [afterRow, afterRow + BILLS_AT_A_TIME, JSON.stringify(listDoubtfulBills(db))],
   ).map(({ id }) => id)

@@ -1,10 +1,12 @@
 import { type AppDatabase, insertRow, queryAll, queryOne, sqlPlaceholders } from '../core/database'
 import { actIds, newId } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
+import { getMeta, putMeta } from '../core/settings'
 import { nowIso } from '../core/time'
 import { arisanGroupLocationId, inTheseBooks } from '../group/group-kind'
 import { loadDuesSettings } from '../group/settings'
 import { AppError, newInvalidError } from '../shared/errors'
+import { parseJsonList } from '../shared/json'
 import { formatGroupedInt } from '../shared/money'
 import { customerMergeIds, resolveMergedCustomerId, sumByCustomerIds } from './families'
 
@@ -62,9 +64,36 @@ export const newInsufficientCreditError = (balance: number) =>
 export const customerCreditBalance = ({ db }: ServiceContext, customerId: string): number =>
   familyCredit(db, customerMergeIds(db, customerId))
 
-/** What of it can still be used. */
-export const freeCreditBalance = (context: ServiceContext, customerId: string): number =>
-  Math.max(customerCreditBalance(context, customerId), 0)
+/** What of it can still be used: nothing of a bill that was perhaps paid only once. */
+export function freeCreditBalance({ db }: ServiceContext, customerId: string): number {
+  const family = customerMergeIds(db, customerId)
+  return Math.max(familyCredit(db, family) - creditInDoubt(db, family), 0)
+}
+
+const DOUBTFUL = 'doubtful_bills'
+
+/** Bills whose surplus is nobody's until an officer has said whether the same money was noted twice. */
+export const listDoubtfulBills = (db: AppDatabase): string[] => parseJsonList(getMeta(db, DOUBTFUL)) ?? []
+
+export function noteDoubtfulBill(db: AppDatabase, invoiceId: string, isDoubtful: boolean): void {
+  const known = listDoubtfulBills(db)
+  if (known.includes(invoiceId) === isDoubtful) return
+  const others = known.filter(id => id !== invoiceId)
+  putMeta(db, DOUBTFUL, JSON.stringify(isDoubtful ? [...others, invoiceId] : others))
+}
+
+/** An overpayment is credit as soon as it is noted, on each phone. */
+function creditInDoubt(db: AppDatabase, family: readonly string[]): number {
+  const bills = listDoubtfulBills(db)
+  if (bills.length === 0) return 0
+  const ofThese = queryOne<{ amount: number }>(
+    db,
+    `SELECT coalesce(sum(amount), 0) AS amount FROM customer_credits
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(family), JSON.stringify(bills)],
+  )!
+  return Math.max(ofThese.amount, 0)
+}
 
 /**
  * What a family has in the books that are open: only they hold its money. Credit of the main group once paid in the

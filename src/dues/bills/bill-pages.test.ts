@@ -190,10 +190,10 @@ test.each([
 test('a bill shows each payment, and what became of it', () => {
   const [first] = pay({ amount: 10_000, key: 'k-1' })
   const [second] = pay({ amount: 10_000, key: 'k-2' })
-  expect(loadBillDetail(group.context, march).doubtfulPaymentId).toBe(second.paymentId)
+  expect(loadBillDetail(group.context, march).doubt?.paymentId).toBe(second.paymentId)
   cancelBillPayment(group.context, second.paymentId, 'salah catat')
-  const { payments, doubtfulPaymentId, canEdit } = loadBillDetail(group.context, march)
-  expect(doubtfulPaymentId).toBeUndefined()
+  const { payments, doubt, canEdit } = loadBillDetail(group.context, march)
+  expect(doubt).toBeUndefined()
   expect(canEdit).toBe(true)
   expect(payments.map(({ id, amount, isCancelled }) => [id, amount, isCancelled])).toEqual([
     [first.paymentId, 10_000, false],

@@ -1,17 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
+import { listPossibleDuplicatePayments } from '../../billing/doubtful-payments'
 import {
   addInvoiceLine,
   keepBothPayments,
   markInvoiceChecked,
   removeInvoiceLine,
 } from '../../billing/edit-invoice'
-import {
-  listInvoiceLines,
-  listPossibleDuplicatePayments,
-  recomputeInvoiceTotals,
-  requireBillInvoice,
-} from '../../billing/invoices'
+import { listInvoiceLines, recomputeInvoiceTotals, requireBillInvoice } from '../../billing/invoices'
 import { issueBillInvoice, issueReadyInvoices } from '../../billing/issue-invoices'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { buildScheduleInvoice } from '../../billing/schedules/special-invoices'

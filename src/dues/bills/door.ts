@@ -10,6 +10,7 @@ import {
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadBillsOfMonth } from './answers/bills-of-month'
+import { loadDoubtfulBills } from './answers/doubtful-bills'
 import { loadPayerList, loadPaymentForm, takePayment } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
 import { issueBill, issueReadyBills, markInvoiceSent } from './issue-bills'
@@ -25,6 +26,7 @@ export const bills = {
   detail: read(loadBillDetail),
   /** What a list of bills holds when it was made a moment ago. */
   byId: read(listBillsById),
+  doubtful: read(loadDoubtfulBills),
 
   issue: write(issueBill),
   issueAll: write(issueReadyBills),

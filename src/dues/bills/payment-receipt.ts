@@ -9,6 +9,7 @@ import { editionConfig, productConfig } from '../../core/config'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getSetting } from '../../core/settings'
+import { listDoubtfulBills } from '../../customers/credit'
 import { buildTextPdf } from '../../documents/pdf/text-pdf'
 import { requireBusinessProfile } from '../../group/business-profile'
 import { businessAddressLine, groupName } from '../../group/group-name'
@@ -82,7 +83,9 @@ function receiptParts(db: AppDatabase, payment: BillPayment): BillPaymentReceipt
     label: labels.get(line) ?? lineKindLabel(kind),
     amount,
   }))
-  return excess > 0 ? [...paid, { label: 'Kelebihan bayar (jadi saldo)', amount: excess }] : paid
+  if (excess <= 0) return paid
+  const isCredit = !listDoubtfulBills(db).includes(payment.invoice_id)
+  return [...paid, { label: `Kelebihan bayar${isCredit ? ' (jadi saldo)' : ''}`, amount: excess }]
 }
 
 function stampDutyThreshold(db: AppDatabase): number {

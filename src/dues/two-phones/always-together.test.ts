@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
+import { listPossibleDuplicatePayments } from '../../billing/doubtful-payments'
 import { addInvoiceLine, keepBothPayments } from '../../billing/edit-invoice'
-import { listPossibleDuplicatePayments } from '../../billing/invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { queryAll, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'

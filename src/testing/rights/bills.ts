@@ -5,6 +5,7 @@ export const bills: Rights<'bills'> = {
   ofMonth: { may: ['collector', ...billViewers], args: k => [k.month] },
   detail: { may: billViewers, args: k => [k.billId] },
   byId: { may: ['collector', ...billViewers], args: k => [[k.billId]] },
+  doubtful: { may: signedIn, args: () => [] },
   issue: { may: managers, args: k => [k.billId] },
   issueAll: { may: managers, args: k => [[k.billId]] },
   message: { may: billViewers, args: k => [k.billId] },

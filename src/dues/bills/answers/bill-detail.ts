@@ -1,15 +1,15 @@
+import { isOnTwoPhones, isSoonAgain, listPossibleDuplicatePayments } from '../../../billing/doubtful-payments'
 import { isOpenForRemoval } from '../../../billing/edit-invoice'
 import {
   type BillPayment,
   isPayable,
   listInvoiceLines,
   listInvoicePayments,
-  listPossibleDuplicatePayments,
   requireBillInvoice,
   voidedPaymentIds,
 } from '../../../billing/invoices'
 import { findShiftToCorrect } from '../../../cash/shifts'
-import { queryOne } from '../../../core/database'
+import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { billingWords } from '../bill-words'
@@ -25,7 +25,6 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   const invoice = requireBillInvoice(db, invoiceId)
   const { status, period_from, period_to, late_fee_idr } = invoice
   const payments = listInvoicePayments(db, invoiceId)
-  const [duplicate] = listPossibleDuplicatePayments(db, invoiceId)
   const canManage = canManageVivov(context)
   const canCorrect = hasPermission(context, 'settings.manage')
   const isClosed = status === 'PAID' || status === 'VOID'
@@ -42,8 +41,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       canRemove: canManage && isOpenForRemoval(invoice) && line.source === 'MANUAL',
     })),
     payments: shownPayments(context, payments),
-    /** The later one of two payments that were probably one. */
-    doubtfulPaymentId: duplicate?.[1],
+    doubt: doubtAboutPayments(db, invoiceId, payments),
     canManage,
     canTakePayment: canTakeDues(context) && isPayable(invoice),
     canCorrect,
@@ -55,6 +53,24 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       !bill.warnings.some(({ code }) => unsettledWarnings.includes(code)),
   }
 }
+
+/** Two payments that were probably one. */
+function doubtAboutPayments(db: AppDatabase, invoiceId: string, payments: readonly BillPayment[]) {
+  const [pair] = listPossibleDuplicatePayments(db, invoiceId)
+  if (!pair) return
+  const [earlier, later] = pair.map(id => payments.find(payment => payment.id === id)!)
+  return {
+    paymentId: later.id,
+    isSoonAgain: isSoonAgain(earlier, later),
+    /** Which of them to cancel only people know, where either phone's officer may have the money. */
+    either: isOnTwoPhones(earlier, later)
+      ? [earlier, later].map(({ id, user_id }) => ({ id, takenBy: userName(db, user_id) }))
+      : undefined,
+  }
+}
+
+const userName = (db: AppDatabase, id: string | null): string =>
+  queryOne<{ name: string }>(db, 'SELECT name FROM users WHERE id = ?', [id])?.name ?? ''
 
 function shownPayments(context: ServiceContext, payments: readonly BillPayment[]) {
   const cancelled = voidedPaymentIds(payments)

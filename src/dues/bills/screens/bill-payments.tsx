@@ -2,6 +2,7 @@ import { useOwnPinCheck } from '../../../access/screens/own-pin-check'
 import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
 import { Button } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
+import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
 import { Beside, Inline } from '../../../page/layout/stacks'
@@ -16,18 +17,22 @@ import type { BillDetail, ShownPayment } from '../answers/bill-detail'
 import { PaymentReceiptButtons } from './payment-receipt-buttons'
 
 /** Every payment of a bill. A cancelled one stays, struck through, beside the correction that cancelled it. */
-export function BillPayments({ payments, doubtfulPaymentId, canManage, canCorrect }: BillDetail) {
+export function BillPayments({ payments, doubt, canManage, canCorrect }: BillDetail) {
   const cancelPayment = usePaymentCancelling()
-  const doubtful = payments.find(({ id }) => id === doubtfulPaymentId)
   if (payments.length === 0) return null
+  async function cancelOneOf(doubt: Doubt) {
+    const id = doubt.either ? await askWhichToCancel(payments, doubt.either) : doubt.paymentId
+    const payment = payments.find(payment => payment.id === id)
+    if (payment) await cancelPayment(payment)
+  }
   return (
     <>
       <SectionHeader title="Pembayaran" />
-      {doubtful && (
+      {doubt && (
         <DoubtfulPayment
-          paymentId={doubtful.id}
+          doubt={doubt}
           canKeep={canManage}
-          onCancel={canCorrect ? () => cancelPayment(doubtful) : undefined}
+          onCancel={canCorrect ? () => cancelOneOf(doubt) : undefined}
         />
       )}
       <RowGroup>
@@ -48,13 +53,31 @@ export function BillPayments({ payments, doubtfulPaymentId, canManage, canCorrec
 
 const isStanding = ({ amount, isCancelled }: ShownPayment) => amount > 0 && !isCancelled
 
+type Doubt = NonNullable<BillDetail['doubt']>
+
+/** On two phones, the wrong note is that of whoever never got the money. */
+const askWhichToCancel = (payments: readonly ShownPayment[], either: NonNullable<Doubt['either']>) =>
+  chooseFromSheet(
+    'Catatan mana yang dibatalkan?',
+    either.map(({ id, takenBy }) => {
+      const { number, method, at } = payments.find(payment => payment.id === id)!
+      return {
+        value: id,
+        label: `${takenBy}, ${formatShortDateTime(at)}`,
+        detail: `${number} · ${billPaymentMethodLabel(method)}`,
+        testId: `bill-dup-${number}`,
+      }
+    }),
+    { subtitle: 'Pilih yang uangnya tidak pernah diterima.' },
+  )
+
 interface DoubtfulPaymentProps {
-  paymentId: string
+  doubt: Doubt
   canKeep: boolean
   onCancel?: () => void
 }
 
-function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps) {
+function DoubtfulPayment({ doubt, canKeep, onCancel }: DoubtfulPaymentProps) {
   const keepBoth = useAction('bills', 'keepBothPayments', { done: 'Dua pembayaran dibiarkan' })
   return (
     <NoticeCard
@@ -63,7 +86,7 @@ function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps)
       action={
         <>
           {canKeep && (
-            <Button onClick={() => keepBoth(paymentId)} busy={keepBoth.busy} testId="bill-dup-keep">
+            <Button onClick={() => keepBoth(doubt.paymentId)} busy={keepBoth.busy} testId="bill-dup-keep">
               Benar dua kali
             </Button>
           )}
@@ -75,7 +98,9 @@ function DoubtfulPayment({ paymentId, canKeep, onCancel }: DoubtfulPaymentProps)
         </>
       }
     >
-      Mungkin dicatat dua kali: dua pembayaran sama besar dalam 24 jam.
+      {doubt.isSoonAgain
+        ? 'Mungkin dicatat dua kali: dua pembayaran sama besar dalam 24 jam.'
+        : 'Mungkin dicatat dua kali: tagihan ini dicatat lunas di dua HP.'}
     </NoticeCard>
   )
 }

@@ -15,6 +15,7 @@ import {
 import { presentMonth } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
+import { loadDoubtfulBills } from '../../bills/answers/doubtful-bills'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
 import { billDays } from '../../bills/bill-words'
 import { beginningIsTakenBack, loadClosingDue } from '../../cashbook/answers/cash-tab'
@@ -58,6 +59,7 @@ function loadHomeFigures(context: ServiceContext) {
     activeMembers,
     houses: countsHouses ? countPaidMembers(context, month) : undefined,
     bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,
+    doubtfulBills: loadDoubtfulBills(context),
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
     money: isSetUp && canSeeFinance(context) ? loadMoneyFigures(context) : undefined,
     cashHolders: loadCollectorsCash(context),

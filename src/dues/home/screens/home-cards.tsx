@@ -1,5 +1,6 @@
 import CheckReportIcon from 'icon:approval'
 import ApprovalIcon from 'icon:approval'
+import TwiceIcon from 'icon:control_point_duplicate'
 import ReliefEndIcon from 'icon:event_note'
 import ClosingIcon from 'icon:lock_clock'
 import MosqueIcon from 'icon:mosque'
@@ -19,6 +20,9 @@ import { m5Texts } from '../../../shared/labels/cashbook'
 import { formatAmountShort, formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel, periodLabel } from '../../../shared/periods'
 import { ArisanGroupCard, OtherGroupCard } from '../../arisan/screens/arisan-group-card'
+import { BillDetailScreen } from '../../bills/screens/bill-detail-screen'
+import { billPeriodLabel } from '../../bills/screens/bill-row'
+import { DoubtfulBillsScreen } from '../../bills/screens/doubtful-bills-screen'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { openBoxCountForm } from '../../cashbook/boxes/screens/box-count-form'
 import { CollectorsCashCard } from '../../cashbook/collectors/screens/collectors-cash-card'
@@ -185,6 +189,24 @@ function ProofsCard({ figures: { waitingProofs: requests } }: HomeCardProps) {
   )
 }
 
+function DoubtfulBillsCard({ figures: { doubtfulBills: bills } }: HomeCardProps) {
+  if (bills.length === 0) return null
+  const [first] = bills
+  const isOne = bills.length === 1
+  return (
+    <NewsCard
+      urgent
+      icon={<TwiceIcon />}
+      title="Mungkin dicatat dua kali"
+      detail={isOne ? `${first.payer} · ${billPeriodLabel(first)}` : `${bills.length} tagihan`}
+      onClick={() =>
+        push(() => (isOne ? <BillDetailScreen invoiceId={first.id} /> : <DoubtfulBillsScreen />))
+      }
+      testId="home-doubtful"
+    />
+  )
+}
+
 function UnpaidCard({ figures: { bills } }: HomeCardProps) {
   if (!bills || bills.openCount + bills.dueToday === 0) return null
   const { dueToday, openCount, openAmount } = bills
@@ -249,6 +271,7 @@ export const homeCards: readonly ComponentType<HomeCardProps>[] = [
   ClosingCheckCards,
   WaitingExpensesCard,
   ProofsCard,
+  DoubtfulBillsCard,
   UnpaidCard,
   ({ figures }) => <CollectorsCashCard holders={figures.cashHolders} />,
   ({ figures }) => <CampaignsCard {...figures.campaigns} onHome />,
