@@ -9,6 +9,7 @@ import {
   setUpHouses,
   signIn,
   switchSyncOn,
+  takePayment,
 } from './steps'
 import { test } from './with-server'
 
@@ -71,6 +72,45 @@ test('a payment that is still held back keeps the tab open, and leaves with whoe
   await expect.poll(() => server.log.versions().map(({ table }) => table)).toContain('bill_payments')
 })
 
+test('a payment that two phones note is asked about on the home, until one of the two is cancelled', async ({
+  page,
+  browser,
+  baseURL,
+  server,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await issueBills(page)
+  await switchSyncOn(page)
+  const second = await browser.newPage({ baseURL })
+  await second.goto('/')
+  await second.getByTestId('welcome-join').click()
+  await second.getByLabel('Kode dari HP lain').fill(await joinCode(page))
+  await second.getByTestId('join-go').click()
+  await signIn(second, owner.username, owner.pin)
+  await page.goBack()
+
+  server.off = true
+  for (const phone of [page, second]) await takePayment(phone, 'A1')
+  server.off = false
+  for (const phone of [second, page]) await syncFromHome(phone)
+  await page.getByTestId('home-doubtful').click()
+  await page.getByTestId('bill-dup-void').click()
+  await page.getByTestId(/^bill-dup-KWT-A2-/).click()
+  await page.getByTestId('bill-ask-text').fill('Dicatat di dua HP')
+  await page.getByTestId('bill-ask-ok').click()
+  await page.getByLabel('PIN Anda').fill(owner.pin)
+  await page.getByRole('button', { name: 'Lanjut' }).click()
+  await expect(page.getByTestId('bill-duplicate')).toHaveCount(0)
+  await page.goBack()
+  await expect(page.getByTestId('home-cash')).toContainText('Rp85.000')
+  await expect(page.getByTestId('home-doubtful')).toHaveCount(0)
+  await syncFromHome(page)
+  await syncFromHome(second)
+  await expect(second.getByTestId('home-cash')).toContainText('Rp85.000')
+  await expect(second.getByTestId('home-doubtful')).toHaveCount(0)
+})
+
 withoutServer('a build without a server says so, and sends nothing', async ({ page, baseURL }) => {
   const sentence = 'Aplikasi versi ini belum punya server. Data tetap tersimpan di HP ini.'
   const calls: string[] = []
@@ -121,6 +161,13 @@ withoutServer('a build without a server says so, and sends nothing', async ({ pa
   await expect(page.getByTestId('support-copy')).toBeVisible()
   expect(calls).toEqual([])
 })
+
+async function syncFromHome(page: Page): Promise<void> {
+  await page.getByTestId('home-sync').click()
+  await page.getByTestId('sync-now').click()
+  await expect(page.getByText('Data sudah sama dengan server')).toBeVisible()
+  await page.goBack()
+}
 
 async function joinCode(page: Page): Promise<string> {
   await page.getByTestId('sync-add').click()

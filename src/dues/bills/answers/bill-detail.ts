@@ -64,7 +64,13 @@ function doubtAboutPayments(db: AppDatabase, invoiceId: string, payments: readon
     isSoonAgain: isSoonAgain(earlier, later),
     /** Which of them to cancel only people know, where either phone's officer may have the money. */
     either: isOnTwoPhones(earlier, later)
-      ? [earlier, later].map(({ id, user_id }) => ({ id, takenBy: userName(db, user_id) }))
+      ? [earlier, later].map(({ id, number, method, at, user_id }) => ({
+          id,
+          number,
+          method,
+          at,
+          takenBy: userName(db, user_id),
+        }))
       : undefined,
   }
 }

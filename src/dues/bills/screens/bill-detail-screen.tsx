@@ -16,7 +16,7 @@ import { BillHouseTile } from '../../members/screens/bill-house-tile'
 import type { BillDetail } from '../answers/bill-detail'
 import { LateFeeWaiverDialog } from './bill-line-dialog'
 import { BillLines } from './bill-lines'
-import { BillPayments } from './bill-payments'
+import { BillPayments, DoubtfulPayment } from './bill-payments'
 import { useBillSending } from './bill-sending'
 import { BillStatusChip } from './bill-status'
 import { ReceivePaymentScreen } from './receive-payment-screen'
@@ -34,6 +34,7 @@ export function BillDetailScreen({ invoiceId }: { invoiceId: string }) {
         </NoticeCard>
       )}
       {bill.warnings.length > 0 && <Warnings {...detail} />}
+      {detail.doubt && <DoubtfulPayment {...detail} doubt={detail.doubt} />}
       <RowGroup>
         <BillHouseTile invoiceId={bill.id} />
       </RowGroup>

@@ -17,24 +17,12 @@ import type { BillDetail, ShownPayment } from '../answers/bill-detail'
 import { PaymentReceiptButtons } from './payment-receipt-buttons'
 
 /** Every payment of a bill. A cancelled one stays, struck through, beside the correction that cancelled it. */
-export function BillPayments({ payments, doubt, canManage, canCorrect }: BillDetail) {
+export function BillPayments({ payments, canCorrect }: BillDetail) {
   const cancelPayment = usePaymentCancelling()
   if (payments.length === 0) return null
-  async function cancelOneOf(doubt: Doubt) {
-    const id = doubt.either ? await askWhichToCancel(payments, doubt.either) : doubt.paymentId
-    const payment = payments.find(payment => payment.id === id)
-    if (payment) await cancelPayment(payment)
-  }
   return (
     <>
       <SectionHeader title="Pembayaran" />
-      {doubt && (
-        <DoubtfulPayment
-          doubt={doubt}
-          canKeep={canManage}
-          onCancel={canCorrect ? () => cancelOneOf(doubt) : undefined}
-        />
-      )}
       <RowGroup>
         {payments.map(payment => (
           <PaymentBlock
@@ -56,42 +44,40 @@ const isStanding = ({ amount, isCancelled }: ShownPayment) => amount > 0 && !isC
 type Doubt = NonNullable<BillDetail['doubt']>
 
 /** On two phones, the wrong note is that of whoever never got the money. */
-const askWhichToCancel = (payments: readonly ShownPayment[], either: NonNullable<Doubt['either']>) =>
+const askWhichToCancel = (either: NonNullable<Doubt['either']>) =>
   chooseFromSheet(
     'Catatan mana yang dibatalkan?',
-    either.map(({ id, takenBy }) => {
-      const { number, method, at } = payments.find(payment => payment.id === id)!
-      return {
-        value: id,
-        label: `${takenBy}, ${formatShortDateTime(at)}`,
-        detail: `${number} · ${billPaymentMethodLabel(method)}`,
-        testId: `bill-dup-${number}`,
-      }
-    }),
+    either.map(({ id, number, method, at, takenBy }) => ({
+      value: id,
+      label: `${takenBy}, ${formatShortDateTime(at)}`,
+      detail: `${number} · ${billPaymentMethodLabel(method)}`,
+      testId: `bill-dup-${number}`,
+    })),
     { subtitle: 'Pilih yang uangnya tidak pernah diterima.' },
   )
 
-interface DoubtfulPaymentProps {
-  doubt: Doubt
-  canKeep: boolean
-  onCancel?: () => void
-}
-
-function DoubtfulPayment({ doubt, canKeep, onCancel }: DoubtfulPaymentProps) {
+/** Asks about two payments that were probably one. */
+export function DoubtfulPayment({ doubt, payments, canManage, canCorrect }: BillDetail & { doubt: Doubt }) {
+  const cancelPayment = usePaymentCancelling()
   const keepBoth = useAction('bills', 'keepBothPayments', { done: 'Dua pembayaran dibiarkan' })
+  async function cancelOne() {
+    const id = doubt.either ? await askWhichToCancel(doubt.either) : doubt.paymentId
+    const payment = payments.find(payment => payment.id === id)
+    if (payment) await cancelPayment(payment)
+  }
   return (
     <NoticeCard
       tone="warning"
       testId="bill-duplicate"
       action={
         <>
-          {canKeep && (
+          {canManage && (
             <Button onClick={() => keepBoth(doubt.paymentId)} busy={keepBoth.busy} testId="bill-dup-keep">
               Benar dua kali
             </Button>
           )}
-          {onCancel && (
-            <Button variant="filled" onClick={onCancel} testId="bill-dup-void">
+          {canCorrect && (
+            <Button variant="filled" onClick={cancelOne} testId="bill-dup-void">
               Batalkan salah satu
             </Button>
           )}
@@ -101,6 +87,7 @@ function DoubtfulPayment({ doubt, canKeep, onCancel }: DoubtfulPaymentProps) {
       {doubt.isSoonAgain
         ? 'Mungkin dicatat dua kali: dua pembayaran sama besar dalam 24 jam.'
         : 'Mungkin dicatat dua kali: tagihan ini dicatat lunas di dua HP.'}
+      {!canCorrect && ' Kalau ya, minta pemilik atau admin membatalkan salah satunya.'}
     </NoticeCard>
   )
 }
