@@ -48,24 +48,25 @@ export function noteHandoverMet(
 ): void {
   const isKnown = 'SELECT 1 FROM shifts WHERE id = ? AND closed_at = ?'
   if (closed_at && queryOne(db, isKnown, [id, String(closed_at)])) return
-  const unheard = listUnheard(db, String(user_id))
-  if (!unheard.some(({ isHandover }) => closed_at || isHandover)) return
+  const unheard = (table: CashTable) => listUnheard(db, table, String(user_id))
+  const handovers = unheard('shifts')
+  if (!closed_at && handovers.length === 0) return
+  const mine = [...handovers, ...unheard('sales'), ...unheard('cash_movements')]
+  if (mine.length === 0) return
   const { here, there } = whatMet(db)
-  const met: Met = { here: [...new Set([...here, ...unheard.map(row => row.id)])], there: [...there, id] }
+  const met: Met = { here: [...new Set([...here, ...mine])], there: [...there, id] }
   putMeta(db, MET, JSON.stringify(met))
 }
 
-const listUnheard = (db: AppDatabase, userId: string) =>
-  queryAll<{ id: string; isHandover: 0 | 1 }>(
+type CashTable = 'shifts' | 'sales' | 'cash_movements'
+
+const listUnheard = (db: AppDatabase, table: CashTable, userId: string): string[] =>
+  queryAll<{ id: string }>(
     db,
-    `SELECT s.id, 1 AS isHandover FROM sync_outbox o JOIN shifts s ON s.id = o.row_id
-     WHERE o.table_name = 'shifts' AND s.user_id = ?1 AND s.closed_at >= ?2
-     UNION SELECT s.id, 0 FROM sync_outbox o JOIN sales s ON s.id = o.row_id
-     WHERE o.table_name = 'sales' AND s.user_id = ?1 AND s.at >= ?2
-     UNION SELECT m.id, 0 FROM sync_outbox o JOIN cash_movements m ON m.id = o.row_id
-     WHERE o.table_name = 'cash_movements' AND m.user_id = ?1 AND m.at >= ?2`,
-    [userId, heardUntil(db)],
-  )
+    `SELECT id FROM ${table} WHERE ${table === 'shifts' ? 'closed_at' : 'at'} >= ? AND user_id = ?
+       AND EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = '${table}' AND row_id = ${table}.id)`,
+    [heardUntil(db), userId],
+  ).map(({ id }) => id)
 
 /** After a run. */
 export function settleHandovers(context: ServiceContext): void {
