@@ -82,14 +82,15 @@ export function noteDoubtfulBill(db: AppDatabase, invoiceId: string, isDoubtful:
   putMeta(db, DOUBTFUL, JSON.stringify(isDoubtful ? [...others, invoiceId] : others))
 }
 
-/** An overpayment is credit as soon as it is noted, on each phone. */
+/** What a payer left over is credit as soon as it is noted, and so on each of the two phones. */
 function creditInDoubt(db: AppDatabase, family: readonly string[]): number {
   const bills = listDoubtfulBills(db)
   if (bills.length === 0) return 0
   const ofThese = queryOne<{ amount: number }>(
     db,
     `SELECT coalesce(sum(amount), 0) AS amount FROM customer_credits
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_id IN (SELECT value FROM json_each(?))`,
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = 'bill_invoice'
+       AND ref_id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(family), JSON.stringify(bills)],
   )!
   return Math.max(ofThese.amount, 0)

@@ -3,6 +3,7 @@ import { cancelBillPayment } from '../../billing/cancel-payment'
 import { keepBothPayments } from '../../billing/edit-invoice'
 import { requireBillInvoice } from '../../billing/invoices'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
+import { execute } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { customerCreditBalance, freeCreditBalance } from '../../customers/credit'
 import { runVivovSetup } from '../../setup/first-setup'
@@ -115,4 +116,20 @@ test('the rest of a bill, noted on two phones, is asked about as the whole would
   }
   await meet()
   expect(state()).toEqual(onAll([1, 0]))
+})
+
+test('credit that an earlier version made of such payments stays, until one of them is cancelled', async () => {
+  const { phones, pay, meet, state } = await threePhones()
+  const [phone] = phones
+  pay(phone, 50_000)
+  moveClock('2025-01-13')
+  const wrong = pay(phones[1], 50_000)
+  await meet()
+  keepBothPayments(phone, wrong)
+  execute(phone.db, "UPDATE bill_payments SET alloc_json = json_remove(alloc_json, '$.keptTwice')")
+  await meet()
+  expect(state()[1]).toEqual([1, 50_000])
+  cancelBillPayment(phone, wrong, 'dicatat dua kali')
+  await meet()
+  expect(state()).toEqual(onAll([0, 0]))
 })
