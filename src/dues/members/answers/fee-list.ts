@@ -6,7 +6,14 @@ import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../gr
 import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../fees/classes'
-import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
+import {
+  feeCycleLabel,
+  firstMonthChoice,
+  isBeginning,
+  listFeeCatalog,
+  monthlyDuesOf,
+  nextTurnOf,
+} from '../fees/fees'
 import { loadFeesAhead } from '../fees/fees-ahead'
 
 /** The fees with all that their list and their form show. */
@@ -28,6 +35,8 @@ export function loadFeeList(context: ServiceContext) {
     ),
     memberWord: groupKindWords(db).member,
     currentMonth: presentMonth(db),
+    /** Until the first bills are out: they are to ask for what was saved last. */
+    firstMonth: isBeginning(db) ? firstMonthChoice(db).earliestMonth : undefined,
     canManage: canManageVivov(context),
   }
 }

@@ -14,10 +14,10 @@ interface ApplyFeesDialogProps {
 
 /** Changed prices reach the members' bills only from a month that an officer chooses. */
 export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
-  const { fees, currentMonth } = useAnswer('members', 'fees')
+  const { fees, currentMonth, firstMonth } = useAnswer('members', 'fees')
   const [saved] = useState(() => fees.find(({ id }) => id === savedFeeId))
   const billedUntil = saved?.billedUntil
-  const proposed = [nextMonthKey(billedUntil ?? currentMonth), saved?.startsIn ?? ''].sort()[1]
+  const proposed = [firstMonth ?? nextMonthKey(billedUntil ?? currentMonth), saved?.startsIn ?? ''].sort()[1]
   const [month, setMonth] = useState(proposed)
   const apply = useAction('members', 'applyFees', {
     done: ({ members, firstMonth }) =>
@@ -47,7 +47,7 @@ export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
       {billedUntil && ` ${saved.label} sudah ditagih sampai ${formatPeriodLabel(billedUntil)}.`}
       <MonthChips
         label="Mulai bulan"
-        first={currentMonth}
+        first={firstMonth ?? currentMonth}
         count={Math.max(4, monthIndexOfKey(proposed) - monthIndexOfKey(currentMonth) + 1)}
         value={month}
         onChange={setMonth}
