@@ -7,6 +7,7 @@ import { aGroup, moveClock } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { quoteMemberPrepay } from '../../bills/prepayment'
+import { loadFeeList } from '../answers/fee-list'
 import { importMembers } from '../import/member-import'
 import { endMember, reactivateMember } from '../member-end'
 import { changeMainContact } from '../move-in'
@@ -149,6 +150,25 @@ test('until its first bills are out, a group proposes the month with which it be
   expect(proposed()).toBe('2025-01')
   expect(issueReadyBills(context, generateDueDuesInvoices(context))).not.toEqual([])
   expect(proposed()).toBe('2025-03')
+})
+
+test('a group begins once: with the month it chose, whatever it adds before, and not again as all its fees are replaced', async () => {
+  const { db, context } = await aGroup()
+  const classId = memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')
+  const prices = { [classId]: 50_000 }
+  const kas = saveFeeCatalogEntry(context, fee('Kas', { prices }))
+  applyFeeChangeToMembers(context, '2025-02', kas)
+  const putOff = saveFeeCatalogEntry(context, fee('Sampah', { prices }))
+  expect([firstMonthChoice(db).proposedMonth, loadFeeList(context).firstMonth]).toEqual([
+    '2025-02',
+    '2025-02',
+  ])
+  createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-02' })
+  moveClock('2025-02-03')
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  for (const id of [kas, putOff]) saveFeeCatalogEntry(context, fee('Lama', { prices, active: false }), id)
+  applyFeeChangeToMembers(context, '2025-03', saveFeeCatalogEntry(context, fee('IPL', { prices })))
+  expect(loadFeeList(context).firstMonth).toBeUndefined()
 })
 
 test('a rise with a month of its own waits for it, though another fee changes before; one that was put off comes along', async () => {

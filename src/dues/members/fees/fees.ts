@@ -276,7 +276,10 @@ const listBilledMembers = (db: AppDatabase) =>
 /** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
 export function firstFeeMonth(db: AppDatabase): string {
   const { zone } = loadDuesSettings(db)
-  const months = listBilledFees(db).map(
+  const fees = listBilledFees(db)
+  // What a group adds before its first bills doesn't bring them forward.
+  const begun = isBeginning(db) ? fees.filter(({ startPeriod }) => startPeriod) : fees
+  const months = begun.map(
     ({ startPeriod, createdAt }) => startPeriod ?? dateKeyInZone(new Date(createdAt), zone).slice(0, 7),
   )
   return months.sort()[0] ?? presentMonth(db)
@@ -285,7 +288,7 @@ export function firstFeeMonth(db: AppDatabase): string {
 /** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
 export const isBeginning = (db: AppDatabase): boolean =>
   listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
-  !hasBills(db, "period BETWEEN ? AND '9999-12' AND status IN ('ISSUED', 'PART', 'PAID')", firstFeeMonth(db))
+  !hasBills(db, "period <= ? AND status IN ('ISSUED', 'PART', 'PAID')", '9999-12')
 
 /**
  * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.
