@@ -62,6 +62,7 @@ test.each([
   ['A7 Heri (nunggak 3 bln)', ['PAYMENT_NOTE'], house],
   ['Joko blm byr', ['PAYMENT_NOTE'], person],
   ['Edi - belum', ['PAYMENT_NOTE'], person],
+  ['Edi (tf)', ['PAYMENT_NOTE'], person],
   ['Bu Lunasari Bayu', [], person],
   ['A-5/6 Pak Gun', ['SEVERAL_HOUSES'], house],
   ['A9 & A10 Pak Gun', ['SEVERAL_HOUSES'], house],

@@ -4,8 +4,9 @@
  */
 
 const settled = 'sudah|sdh|udah|udh|belum|blm'
+const ways = 'transfer|trf|tf|tunai|cash'
 const payment = new RegExp(
-  `(?<![\\p{L}\\p{M}\\d])(?:lunas|(?:me)?nunggak|tunggakan|h?utang|(?:di)?bayar|byr|(?:${settled})(?= (?:setor|iuran|transfer|tf)|[^\\p{L}\\d]*$))(?![\\p{L}\\p{M}\\d])`,
+  `(?<![\\p{L}\\p{M}\\d])(?:lunas|(?:me)?nunggak|tunggakan|h?utang|(?:di)?bayar|byr|(?:${settled})(?= (?:setor|iuran|${ways}))|(?:${settled}|${ways})(?=[^\\p{L}\\d]*$))(?![\\p{L}\\p{M}\\d])`,
   'iu',
 )
 
