@@ -5,6 +5,7 @@ import { anArisan } from '../../testing/arisan'
 import { together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { randomNumbers } from '../../testing/random'
+import type { TypedExpense } from '../cashbook/answers/expense-check'
 import { recordVivovExpense } from '../cashbook/expenses'
 import { computeVivovBalances } from '../ledger/balances'
 import { listBookCashAccounts } from '../ledger/funds'
@@ -144,6 +145,21 @@ test('a pot that was handed over by "Uang keluar" is refused until that is cance
   await ask('cashbook', 'cancelExpense', twice, 'dua kali')
   payOutArisanRound(context, rounds[0])
   expect(computeVivovBalances(group.db).total).toBe(0)
+})
+
+test('whoever types a pot as any other expense reads where it is handed over; who shops, or passes money on, does not', async () => {
+  const { group, id } = await aCircle(4)
+  const ofCircle = { fundId: loadArisan(group.db, id).fund_id!, amount: 200_000, category: 'LAIN' } as const
+  const looksLikePot = async (changes: Partial<TypedExpense>) =>
+    (await group.ask('cashbook', 'checkExpense', { ...ofCircle, hasPhoto: false, ...changes })).potsPlace !==
+    undefined
+  const general = { fundId: '' }
+  expect(await looksLikePot({})).toBe(true)
+  expect(await looksLikePot({ ...general, purpose: 'Arisan Bu Yati' })).toBe(true)
+  expect(await looksLikePot({ ...general, purpose: 'Lampu jalan' })).toBe(false)
+  expect(await looksLikePot({ amount: 199_999 })).toBe(false)
+  expect(await looksLikePot({ category: 'KONSUMSI' })).toBe(false)
+  expect(await looksLikePot({ period: 'A:K-1' })).toBe(false)
 })
 
 test('what another phone had bought before a payout that knew nothing of it is not taken from the next winner', async () => {

@@ -2,12 +2,12 @@ import { read, write } from '../../app/door'
 import { takingFile, xlsxFile } from '../../documents/named-file'
 import { undoArisanPayout } from '../arisan/payouts'
 import { loadCashTab } from './answers/cash-tab'
+import { checkTypedExpense } from './answers/expense-check'
 import { loadExpenseDetail, loadMoneyForm } from './answers/money-forms'
 import { loadOldBookPage, previewOldBook } from './answers/old-book'
 import { cashInHand, handOverCash } from './collectors/collector-cash'
 import { loadCollectorBlocks, setCollectorBlock } from './collectors/collectors'
 import { loadCollectRound } from './collectors/houses-to-collect'
-import { checkExpenseDraft } from './expense-rules'
 import { approveExpenseLater, cancelVivovExpense, recordVivovExpense } from './expenses'
 import { moveBetweenFunds } from './fund-moves'
 import {
@@ -27,7 +27,7 @@ export const cashbook = {
 
   /** For all forms that record money. */
   moneyForm: read(loadMoneyForm),
-  checkExpense: read(checkExpenseDraft),
+  checkExpense: read(checkTypedExpense),
   recordExpense: write(recordVivovExpense),
   recordIncome: write(recordOtherIncome),
   moveFunds: write(moveBetweenFunds),

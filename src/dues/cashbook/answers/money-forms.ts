@@ -11,9 +11,8 @@ import {
   requireFinanceView,
   requireNotCollectorForOutflow,
 } from '../../../group/rights'
-import { potsPlace } from '../../../shared/labels/arisan'
 import { expenseCategories } from '../../../shared/labels/cashbook'
-import { isHandedOver, listArisanRounds, listArisanSlots, listArisans } from '../../arisan/arisans'
+import { listArisans } from '../../arisan/arisans'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
 import { generalFund, listActiveFunds, TITIPAN } from '../../ledger/funds'
 import { loadExpenseRecord } from '../expense-records'
@@ -27,12 +26,9 @@ export function loadMoneyForm(context: ServiceContext) {
   const { accounts, funds } = computeVivovBalances(db)
   const { receiptPhotoAtIdr, approvalAtIdr } = editionConfig.defaults
   const ownFunds = funds.filter(({ id }) => id !== TITIPAN)
-  const arisans = listArisanFunds(db)
   return {
     funds: ownFunds,
-    fundsToSpendFrom: fundsToSpendFrom(db, ownFunds, arisans),
-    arisans,
-    potsPlace: potsPlace(currentGroupKind(db)),
+    fundsToSpendFrom: fundsToSpendFrom(db, ownFunds),
     /** The fund that lends to the others isn't called the same in every kind of group. */
     generalFundName: generalFund(db)?.name,
     accounts,
@@ -45,32 +41,13 @@ export function loadMoneyForm(context: ServiceContext) {
   }
 }
 
-/** What the form for expenses knows of the group's arisans. */
-export interface ArisanFund {
-  fundId: string
-  /** What a round brings when everybody has paid. */
-  pot: number
-  /** The number of the round whose pot is handed over next. */
-  nextRound?: number
-}
-
-const listArisanFunds = (db: AppDatabase): ArisanFund[] =>
-  listArisans(db).map(arisan => ({
-    fundId: arisan.fund_id!,
-    pot: arisan.amount_idr * listArisanSlots(db, arisan.id).length,
-    nextRound: listArisanRounds(db, arisan.id).find(round => !isHandedOver(round))?.no,
-  }))
-
 /**
  * An arisan group's "Dana arisan" belongs to none of its circles. Beside their own funds it looks like the pot: it is
  * offered once it holds something.
  */
-function fundsToSpendFrom(
-  db: AppDatabase,
-  funds: readonly BalanceLine[],
-  arisans: readonly ArisanFund[],
-): BalanceLine[] {
-  const isPot = (id: string) => arisans.some(({ fundId }) => fundId === id)
+function fundsToSpendFrom(db: AppDatabase, funds: readonly BalanceLine[]): BalanceLine[] {
+  const arisans = listArisans(db)
+  const isPot = (id: string) => arisans.some(({ fund_id }) => fund_id === id)
   const ofNoCircle =
     arisans.length > 0 ? listActiveFunds(db).filter(({ id, kind }) => kind === 'ARISAN' && !isPot(id)) : []
   return funds.filter(({ id, balance }) => balance > 0 || !ofNoCircle.some(fund => fund.id === id))

@@ -11,8 +11,7 @@ import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
 import { type ExpenseCategory, expenseCategoryLabel } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
-import type { ArisanFund } from '../answers/money-forms'
-import type { ExpenseFacts } from '../expense-rules'
+import type { TypedExpense } from '../answers/expense-check'
 import { AccountShortage, ChoiceSection, GivingPlace, placeOptions } from './choice-section'
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
 import { ReceiptFields } from './receipt-fields'
@@ -41,7 +40,7 @@ interface ExpenseFormProps {
 /** Money that went out of the group's cash: what for, from which fund, and its receipt. */
 export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const choices = useAnswer('cashbook', 'moneyForm')
-  const { expenseCategories, fundsToSpendFrom, accounts, receiptPhotoAtIdr, arisans } = choices
+  const { expenseCategories, fundsToSpendFrom, accounts, receiptPhotoAtIdr } = choices
   const initial = { ...emptyForm, ...known }
   const { form, change, field } = useForm(
     { ...initial, ...offeredPurpose(initial.category, expenseCategories) },
@@ -55,7 +54,8 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
   const photo = form.hasNoReceipt ? undefined : form.photo
   const noReceiptReason = form.hasNoReceipt ? form.noReceiptReason : undefined
   const fundId = form.fundId ?? ''
-  const facts = { amount: form.amount, fundId, hasPhoto: photo !== undefined, noReceiptReason }
+  const { amount, category, period } = form
+  const facts = { amount, fundId, category, purpose, period, hasPhoto: photo !== undefined, noReceiptReason }
 
   const record = useAction('cashbook', 'recordExpense', { done: 'Uang keluar tercatat', then: () => close() })
   const save = useTask(async () => {
@@ -63,7 +63,7 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
     const check = await ask('cashbook', 'checkExpense', facts)
     if (check.message) throw newInvalidError(check.message)
     if (!form.accountId) throw newInvalidError('Pilih akun kas')
-    const { amount, accountId, payee, note, period } = form
+    const { accountId, payee, note } = form
     const expense = { amount, purpose, fundId, accountId, payee, note, photo, noReceiptReason, period }
     const choice =
       check.needsApproval && !choices.isChair ? await askExpenseApprovalChoice(check, choices) : 'LATER'
@@ -78,15 +78,7 @@ export function ExpenseFormScreen({ close, known }: ExpenseFormProps) {
       testId="expense-form"
       bottom={
         <>
-          {isArisanPot(form, arisans) ? (
-            <SaveHint testId="expense-pot">{choices.potsPlace}</SaveHint>
-          ) : (
-            <ExpenseHint
-              facts={facts}
-              generalFundName={choices.generalFundName}
-              nextRound={arisans.find(arisan => arisan.fundId === fundId)?.nextRound}
-            />
-          )}
+          <ExpenseHint facts={facts} generalFundName={choices.generalFundName} />
           <AccountShortage account={account} amount={form.amount} />
           <MainAction busy={save.busy} onClick={() => save()} testId="expense-save">
             Simpan
@@ -136,30 +128,16 @@ const offeredPurpose = (category: ExpenseCategory | null, offered: readonly { co
     otherPurpose: expenseCategoryLabel(category),
   }
 
-/** A pot's own round must know of it. Where a group has no chip for it, its size tells: nobody shops for half a pot. */
-const isArisanPot = (
-  { category, amount, otherPurpose, fundId, period }: typeof emptyForm,
-  arisans: readonly ArisanFund[],
-): boolean =>
-  !period &&
-  arisans.some(
-    arisan =>
-      category === 'SERAH_ARISAN' ||
-      (category === 'LAIN' &&
-        amount >= arisan.pot / 2 &&
-        (fundId === arisan.fundId || /arisan/i.test(otherPurpose))),
-  )
-
 interface ExpenseHintProps {
-  facts: ExpenseFacts
+  facts: TypedExpense
   generalFundName?: string
-  /** Of the arisan whose money it is. */
-  nextRound?: number
 }
 
 /** What the expense brings with it, told before it is saved. */
-function ExpenseHint({ facts, generalFundName, nextRound }: ExpenseHintProps) {
-  const { message, borrow, generalGoesMinus, needsApproval } = useAnswer('cashbook', 'checkExpense', facts)
+function ExpenseHint({ facts, generalFundName }: ExpenseHintProps) {
+  const check = useAnswer('cashbook', 'checkExpense', facts)
+  const { message, borrow, generalGoesMinus, needsApproval, potsPlace, nextRound } = check
+  if (potsPlace) return <SaveHint testId="expense-pot">{potsPlace}</SaveHint>
   if (message || !(generalGoesMinus || needsApproval)) return null
   return (
     <SaveHint testId="expense-hint">
