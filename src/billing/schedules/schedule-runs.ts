@@ -72,10 +72,13 @@ const listActiveSchedules = (db: AppDatabase): BillSchedule[] =>
 
 /**
  * Writes one payer's drafts anew, after each change of what is billed: nobody may issue a draft by terms that are gone. It
- * belongs to the change, and so asks for no further right.
+ * belongs to the change, and so asks for no further right. `ownSince` is the month with which the schedule began until now.
  */
-export function redraftBills(db: AppDatabase, scheduleId: string): void {
-  unlessRefused(() => draftBills(db, requireBillSchedule(db, scheduleId), todayKeyInZone(db)), undefined)
+export function redraftBills(db: AppDatabase, scheduleId: string, ownSince?: string): void {
+  unlessRefused(
+    () => draftBills(db, requireBillSchedule(db, scheduleId), todayKeyInZone(db), ownSince),
+    undefined,
+  )
 }
 
 export function runBillSchedule(context: ServiceContext, scheduleId: string, today: string): string[] {
@@ -88,12 +91,16 @@ export function runBillSchedule(context: ServiceContext, scheduleId: string, tod
  * Writes the bills whose time has come as drafts, and brings the drafts of earlier runs in line with the present
  * terms. Answers the ids of the bills that are still drafts, in the order of their periods.
  */
-function draftBills(db: AppDatabase, schedule: BillSchedule, today: string): string[] {
+function draftBills(
+  db: AppDatabase,
+  schedule: BillSchedule,
+  today: string,
+  ownSince = schedule.start_on.slice(0, 7),
+): string[] {
   if (schedule.status !== 'ACTIVE') return []
   const { invoices, drafts, horizon, planner } = planBills(db, schedule, today)
   const drafted = new Set(drafts.map(({ period }) => period))
-  const isOwn = ({ period }: StoredDraft) =>
-    period >= schedule.start_on.slice(0, 7) || !planner.followsOthers?.()
+  const isOwn = ({ period }: StoredDraft) => period >= ownSince || !planner.followsOthers?.()
   return inTransaction(db, () => {
     clearUnplannedDrafts(db, invoices, drafts.filter(isOwn), horizon)
     return invoices

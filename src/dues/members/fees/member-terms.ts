@@ -276,7 +276,7 @@ export function moveFirstMonth(db: AppDatabase, scheduleId: string, month: strin
     'schedule_id = ? AND effective_on BETWEEN ? AND ?',
     [scheduleId, after, `${before}-31`],
   )
-  redraftBills(db, scheduleId)
+  redraftBills(db, scheduleId, [before, month].sort()[0])
 }
 
 /** Nobody is billed before the schedule begins. */

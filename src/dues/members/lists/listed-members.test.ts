@@ -9,6 +9,7 @@ import { issueReadyBills } from '../../bills/issue-bills'
 import { importMembers, planMemberImport } from '../import/member-import'
 import { endMember } from '../member-end'
 import { loadVivovMembers } from '../members'
+import { changeMainContact } from '../move-in'
 import { addPastedMembers, readPastedList } from './paste-members'
 
 /** The set-up made on 10 January, billed from January on: Rp50.000, or Rp20.000 for an empty house. */
@@ -67,6 +68,13 @@ const filledIn = [
   'A-5 · Warga A-5 · 01 50 · 02 50 · 03 50 · 04 50',
   'B-1 · Edi · 04 50',
 ]
+
+test('whoever moved in just before the list, and has paid by it, is billed from the month after', () => {
+  const [{ id }] = loadVivovMembers(group.db)
+  changeMainContact(group.context, id, { name: 'Budi' })
+  take('Kode;Nama;Lunas sampai', 'A-1;Budi;02/2025')
+  expect(houses()[0]).toBe('A-1 · Budi · 03 50 · 04 50')
+})
 
 test.each<[string, () => number[]]>([
   ['one file', () => [take(...both)]],
