@@ -101,8 +101,8 @@ test('whoever overlooked the first month chooses another until bills are out, an
   const { db, context, ask } = await aGroup()
   moveClock('2025-01-05')
   const [fee] = neighbourhood.fees
-  const input = { ...neighbourhood, fees: [fee], houses: [{ block: 'A', first: 1, last: 6 }] }
-  const [, , newcomers, gone, ahead] = runVivovSetup(context, { ...input, startMonth: '2025-02' })
+  const input = { ...neighbourhood, fees: [fee], houses: [{ block: 'A', first: 1, last: 7 }] }
+  const [, , newcomers, gone, ahead, , late] = runVivovSetup(context, { ...input, startMonth: '2025-02' })
   const list = ['Kode;Nama;Lunas sampai', 'A-1;Budi;01/2025', 'A-2;Ani;02/2025', 'A-3;Edi;']
   importMembers(context, aTable(...list))
   await ask('members', 'changeMainContact', newcomers, { name: 'Joko' })
@@ -113,13 +113,15 @@ test('whoever overlooked the first month chooses another until bills are out, an
     whyEmpty: 'Mulai ditagih Februari 2025. Bisa diubah di Pengaturan, "Atur kelompok".',
   })
 
+  moveClock('2025-01-12')
+  await ask('members', 'changeMainContact', late, { name: 'Tono' })
   const begin = (startMonth: string, dueDay = 10) =>
     runVivovSetup(context, { ...input, fees: [], houses: [], startMonth, dueDay })
   expect(() => begin('2025-03')).toThrow('A-5 sudah membayar Februari 2025')
-  begin('2025-01', 20)
+  begin('2025-01', 11)
   moveClock('2025-01-20')
   const [first] = generateDueDuesInvoices(context)
-  expect(requireBillInvoice(db, first)).toMatchObject({ period: '2025-01', due_on: '2025-01-20' })
+  expect(requireBillInvoice(db, first)).toMatchObject({ period: '2025-01', due_on: '2025-01-11' })
   issueReadyBills(context, [first])
   begin('2025-02')
   moveClock('2025-04-10')
@@ -132,9 +134,10 @@ test('whoever overlooked the first month chooses another until bills are out, an
   expect(bills.map(({ ofHouse }) => ofHouse)).toEqual([
     'A-1: 02, 03, 04',
     'A-2: 03, 04',
-    'A-3: 02, 03, 04',
+    'A-3: 01, 02, 03, 04',
     'A-5: 01, 02 paid, 03, 04',
     'A-6: 01, 02, 03, 04',
+    'A-7: 02, 03, 04',
   ])
 })
 

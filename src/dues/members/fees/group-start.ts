@@ -46,12 +46,21 @@ export function beginWith({ db, progress }: ServiceContext, month: string): void
     for (const [index, member] of members.entries()) {
       progress(index, members.length)
       moveTerms(db, member, moved)
-      const { first, keepsMonth, paidUntil } = member
-      const firstOwed = [moved(first), paidUntil ? nextMonthKey(paidUntil) : ''].sort()[1]
-      if (keepsMonth) dropDraftsBefore(db, member.schedule_id, month)
-      moveFirstMonth(db, member.schedule_id, keepsMonth ? first : firstOwed)
+      const { first, status, movedInOn, paidUntil } = member
+      const isActive = status === 'AKTIF'
+      const months = [moved(first), paidUntil ? nextMonthKey(paidUntil) : '', ownMonth(db, member)]
+      if (movedInOn || !isActive) dropDraftsBefore(db, member.schedule_id, month)
+      moveFirstMonth(db, member.schedule_id, isActive ? months.sort()[2] : first)
     }
   })
+}
+
+/** Newcomers aren't asked for what was due before them. */
+function ownMonth(db: AppDatabase, { first, movedInOn }: Member): string {
+  if (!movedInOn) return ''
+  const month = movedInOn.slice(0, 7)
+  const isDue = Number(movedInOn.slice(8)) > duesDueDay(db)
+  return [first, isDue ? nextMonthKey(month) : month].sort()[0]
 }
 
 /** Those of newcomers' predecessors would go on waiting. */
@@ -94,8 +103,9 @@ const PAID_UNTIL = `(SELECT max(substr(reason, ${PAID.length + 1})) FROM bill_sc
 
 interface Member extends ScheduledMember {
   first: string
-  /** Newcomers aren't asked for the time before them, nor is who has left. */
-  keepsMonth: number
+  status: string
+  /** The day on which others left the house to them. */
+  movedInOn: string | null
   paidUntil: string | null
 }
 
@@ -103,8 +113,8 @@ const listMembers = (db: AppDatabase): Member[] =>
   queryAll(
     db,
     `SELECT m.*, substr(s.start_on, 1, 7) AS first, ${PAID_UNTIL} AS paidUntil,
-       m.status <> 'AKTIF' OR EXISTS (SELECT 1 FROM vivov_member_contacts c
-         WHERE c.member_id = m.id AND c.role = 'UTAMA' AND c.to_on IS NOT NULL AND c.deleted_at IS NULL) AS keepsMonth
+       (SELECT max(to_on) FROM vivov_member_contacts c
+        WHERE c.member_id = m.id AND c.role = 'UTAMA' AND c.deleted_at IS NULL) AS movedInOn
      FROM vivov_members m JOIN bill_schedules s ON s.id = m.schedule_id
      WHERE m.deleted_at IS NULL AND m.location_id = ?`,
     [requireStoreLocationId(db)],
