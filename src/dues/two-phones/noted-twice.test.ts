@@ -13,6 +13,7 @@ import { loadBillDetail } from '../bills/answers/bill-detail'
 import { loadDoubtfulBills } from '../bills/answers/doubtful-bills'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
+import { loadHome } from '../home/answers/home'
 
 /** House A-1 owes 50,000 for January, and three phones of the group are offline. */
 async function threePhones() {
@@ -116,6 +117,17 @@ test('the rest of a bill, noted on two phones, is asked about as the whole would
   }
   await meet()
   expect(state()).toEqual(onAll([1, 0]))
+})
+
+test('the home of an officer who manages members but sees no bills opens without the question', async () => {
+  const { phones, pay, meet } = await threePhones()
+  for (const phone of phones) pay(phone, 50_000)
+  await meet()
+  const [{ user, ...context }] = phones
+  const permissions = new Set(user.permissions)
+  permissions.delete('services.operate')
+  expect(loadHome({ ...context, user }).figures?.doubtfulBills).toHaveLength(1)
+  expect(loadHome({ ...context, user: { ...user, permissions } }).figures?.doubtfulBills).toEqual([])
 })
 
 test('credit that an earlier version made of such payments stays, until one of them is cancelled', async () => {
