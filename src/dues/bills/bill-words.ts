@@ -1,6 +1,6 @@
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
-import { currentGroupKind, inTheseBooks } from '../../group/group-kind'
+import { currentGroupKind, currentMemberKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { listBilledFees } from '../members/fees/fees'
@@ -9,20 +9,19 @@ export interface BillingWords {
   payer: string
   /** None where members aren't houses: their bills aren't grouped. */
   block: string | null
-  /** Shown for a month that has no bills yet; none where none will come. */
-  draftNote?: string
 }
 
 /** The words of the bill screens that vary by kind of group. */
 export function billingWords({ db }: ServiceContext): BillingWords {
   const { words, memberKind } = groupKindEntry(currentGroupKind(db))
-  const houses = memberKind === 'RUMAH'
+  return { payer: words.payer, block: memberKind === 'RUMAH' ? words.block : null }
+}
+
+/** Shown for a month that has no bills yet; none where none will come. */
+export function draftNote(db: AppDatabase): string | undefined {
   const day = draftDay(db)
-  return {
-    payer: words.payer,
-    block: houses ? words.block : null,
-    draftNote: day && `Draf dibuat otomatis ${day} untuk semua ${houses ? 'rumah' : 'anggota'} aktif.`,
-  }
+  const members = currentMemberKind(db) === 'RUMAH' ? 'rumah' : 'anggota'
+  return day && `Draf dibuat otomatis ${day} untuk semua ${members} aktif.`
 }
 
 /** When a month's bills are made: "tanggal 1". Most arisans and mosques have no fee that is billed. */

@@ -23,7 +23,7 @@ import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { saveFeeCatalogEntry } from '../members/fees/fees'
 import { loadBillDetail } from './answers/bill-detail'
 import { loadUnpaidBills } from './answers/unpaid-bills'
-import { billDays, billingWords } from './bill-words'
+import { billDays, draftNote } from './bill-words'
 import { listDuesBillPeriods, requireDuesInvoiceRow } from './dues-invoices'
 import { markInvoiceSent } from './issue-bills'
 import { loadBill } from './kit-invoices'
@@ -182,7 +182,7 @@ test.each([
   saveDuesSettings(group.db, { dueDay })
   saveFeeCatalogEntry(group.context, { label: 'Keamanan', mandatory: true, prices: {}, everyMonths: 1 })
   expect(billDays(group.db)).toBe(days)
-  expect(billingWords(group.context).draftNote).toContain(`otomatis ${words} untuk`)
+  expect(draftNote(group.db)).toContain(`otomatis ${words} untuk`)
 })
 
 test('equal payments are suspicious until an officer confirms the second', () => {

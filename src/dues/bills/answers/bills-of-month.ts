@@ -6,7 +6,7 @@ import { formatPeriodLabel } from '../../../shared/periods'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
 import { isBeginning } from '../../members/fees/fees'
 import { startOfGroup } from '../../members/fees/group-start'
-import { billingWords } from '../bill-words'
+import { billingWords, draftNote } from '../bill-words'
 import { isMonthBilled, listDuesBillPeriods } from '../dues-invoices'
 import { listPeriodBills } from '../kit-invoices'
 
@@ -34,9 +34,9 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
 /** Of a month without bills: when they come. Who overlooked the first month in the set-up learns it here. */
 function whyEmpty(context: ServiceContext, month: string): string | undefined {
   const { db } = context
-  const { draftNote } = billingWords(context)
+  const note = draftNote(db)
   const start = startOfGroup(db)
-  if (!draftNote || month >= start) return draftNote
+  if (!note || month >= start) return note
   const canChange = canManageVivov(context) && isBeginning(db)
   return `Mulai ditagih ${formatPeriodLabel(start)}.${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
 }
