@@ -98,6 +98,7 @@ test('the books are handed over with their arrears, once both sides agree', asyn
 
 test("the paper names what collectors carry, and a new treasurer's account is left to do", async () => {
   const { ask, context, as } = await aGroup()
+  as('ADMIN', 'Dewinta')
   const joko = as('PETUGAS', 'Joko')
   openDuesAutoShift(joko)
   recordCashMovement(joko, { type: 'IN', amount: 85_000, reason: 'iuran' })
@@ -120,7 +121,7 @@ test("the paper names what collectors carry, and a new treasurer's account is le
   await ask('officers', 'update', successor, { name: 'Dewi', userId: context.user.id })
   expect(left()).toBeUndefined()
   await ask('officers', 'update', successor, { name: 'Dewi', userId: null })
-  as('OWNER', 'Bu Dewi')
+  as('OWNER', 'Bu Dewi Lestari')
   expect(left()).toBeUndefined()
   expect((await ask('officers', 'handover', id))?.leftToDo).toMatch(
     /^Periksa akun Dewi di Akun masuk & PIN, /,

@@ -1,9 +1,10 @@
-import { type AppDatabase, queryOne } from '../../../../core/database'
+import { type AppDatabase, queryAll } from '../../../../core/database'
 import type { ServiceContext } from '../../../../core/service-context'
 import type { OfficerRecord } from '../../../../group/officers'
 import { canManageOfficers } from '../../../../group/rights'
 import { todayKeyInZone } from '../../../../group/settings'
 import { addDaysToKey } from '../../../../shared/dates'
+import { personNameKey } from '../../../../shared/text'
 
 /*
  * Once the books are handed over, the bills still name the old treasurer's bank account, and the new one can't sign in. If
@@ -31,11 +32,11 @@ export const isTreasurerToEquip = (
   (fromOn ?? '') > addDaysToKey(todayKeyInZone(db), -30) &&
   !hasAccount(db, name)
 
-/** "Dewi" has the one of "Bu Dewi". */
-const hasAccount = (db: AppDatabase, name: string): boolean =>
-  queryOne(
+/** "Dewi" has the one of "Bu Dewi Lestari", but not that of "Dewinta". */
+function hasAccount(db: AppDatabase, name: string): boolean {
+  const words = (text: string) => ` ${personNameKey(text)} `
+  return queryAll<{ name: string }>(
     db,
-    `SELECT 1 FROM users WHERE active = 1 AND deleted_at IS NULL
-       AND (instr(lower(name), lower(?1)) OR instr(lower(?1), lower(name)))`,
-    [name],
-  ) !== undefined
+    'SELECT name FROM users WHERE active = 1 AND deleted_at IS NULL',
+  ).some(account => words(account.name).includes(words(name)) || words(name).includes(words(account.name)))
+}
