@@ -14,8 +14,6 @@ export const HANDOVER = expenseCategoryLabel('SERAH_ARISAN')
 
 /** What an arisan's fund holds of one round. */
 export interface Pot {
-  /** What came in for the round. */
-  collected: number
   /** What its winner got by expenses that name it. It stays with them when their payout is cancelled. */
   passedOn: number
   /** What went into other expenses. */
@@ -69,7 +67,7 @@ function listRoundMoney(db: AppDatabase, arisan: Arisan, outlays: readonly Outla
     const spent = Math.min(round.cut_idr, amountOf(outlays, 'BOUGHT', period))
     const kept = Math.max(Math.min(round.cut_idr, arisan.cut_idr), spent)
     const due = Math.max(collected - passedOn - round.payout_idr - kept, 0)
-    return { round, collected, passedOn, due, spent, isGone: false, late: 0 }
+    return { round, passedOn, due, spent, isGone: false, late: 0 }
   })
 }
 

@@ -106,12 +106,12 @@ export function loadArisanPart(context: ServiceContext, memberId: string) {
   requireVivovManage(context)
   const parts = listArisans(db, true).flatMap(arisan => {
     const turns = arisanTurns(db, arisan)
-    const rounds = listArisanRounds(db, arisan.id)
-    const hasWon = ({ id }: ArisanSlot) =>
-      rounds.some(round => isHandedOver(round) && turns.get(round.id)?.id === id)
+    const winners = listArisanRounds(db, arisan.id)
+      .filter(isHandedOver)
+      .map(round => turns.get(round.id)?.id)
     return listArisanSlots(db, arisan.id)
       .filter(slot => slotMemberIds(slot).includes(memberId))
-      .map(slot => ({ isDrawn: arisan.order_mode !== 'URUT', hasWon: hasWon(slot) }))
+      .map(({ id }) => ({ isDrawn: arisan.order_mode !== 'URUT', hasWon: winners.includes(id) }))
   })
   return parts.find(({ hasWon }) => !hasWon) ?? parts.at(0)
 }
