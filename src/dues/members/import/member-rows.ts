@@ -80,20 +80,11 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   const note = read('catatan', text => checkImportText(text, 'Catatan', 300))
   const remarkedStatus = areHouses && note ? statusOfRemark(note, occupant.name) : undefined
   draft.note = remarkedStatus ? undefined : note
-  if (areHouses) {
-    const status = read(
-      'status',
-      text =>
-        readOccupancy(text) ?? (matchImportChoice(text, 'Status rumah', houseStatusAliases) as Occupancy),
-    )
-    draft.occupancy = status ?? occupant.occupancy ?? remarkedStatus
-    for (const [told, place] of [
-      [occupant.occupancy, `Nama "${written}"`],
-      [remarkedStatus, `Catatan "${note}"`],
+  if (areHouses)
+    draft.occupancy = agreedStatus(read('status', parseHouseStatus), problems, [
+      { status: occupant.occupancy, place: `Nama "${written}"` },
+      { status: remarkedStatus, place: `Catatan "${note}"` },
     ])
-      if (told && (told === 'KOSONG') !== (draft.occupancy === 'KOSONG'))
-        problems.push(`${place} tidak cocok dengan status rumah. Samakan dulu.`)
-  }
   const className = importCellText(cells, 'golongan')
   draft.classId = classIdsByName.get(className.toLowerCase())
   if (className && !draft.classId)
@@ -101,6 +92,22 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   if (looksLikeNik(draft.note)) problems.push(nikWarning.caught)
   draft.firstBilledMonth = read('mulai_ditagih', parseFirstBilledMonth)
   return draft
+}
+
+const parseHouseStatus = (text: string): Occupancy =>
+  readOccupancy(text) ?? (matchImportChoice(text, 'Status rumah', houseStatusAliases) as Occupancy)
+
+/** That of its own column, or else what the row tells in other places: none of them may contradict it. */
+function agreedStatus(
+  inColumn: Occupancy | undefined,
+  problems: string[],
+  elsewhere: readonly { status: Occupancy | undefined; place: string }[],
+): Occupancy | undefined {
+  const agreed = inColumn ?? elsewhere.find(({ status }) => status)?.status
+  for (const { status, place } of elsewhere)
+    if (status && (status === 'KOSONG') !== (agreed === 'KOSONG'))
+      problems.push(`${place} tidak cocok dengan status rumah. Samakan dulu.`)
+  return agreed
 }
 
 /** Many lists tell only beside the name that a house is empty. One that is for sale may well be lived in. */
