@@ -172,9 +172,10 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
   expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
 })
 
-test('whoever takes a part over gets its turn, and not the debts of who had it before', async () => {
+test('whoever takes a part over is told so, and gets its turn, not the debts of who had it before', async () => {
   const { context, ask } = group
   const { round } = firstRound([2, 3, 4], { lateRule: 'TUNDA' })
+  expect(await ask('members', 'newBills', houses[0])).toContain('Bagian arisan rumah ini ikut')
   changeMainContact(context, houses[0], { name: 'Eka', phone: '' })
   expect(await ask('arisan', 'payoutQuestion', round)).toMatchObject({ deducted: 0, envelope: 150_000 })
 })

@@ -6,6 +6,7 @@ import { loadBillHouse, loadMemberDetail } from './answers/member-detail'
 import { loadMemberForm } from './answers/member-form'
 import { previewMemberImport } from './answers/member-import-preview'
 import { loadMembersTab } from './answers/members-tab'
+import { tellNewResidents } from './answers/new-residents'
 import { addSecondContact } from './contacts'
 import { saveMemberClass } from './fees/classes'
 import { applyFeeChangeToMembers, saveFeeCatalogEntry } from './fees/fees'
@@ -15,7 +16,7 @@ import { buildMemberImportTemplate } from './import/member-sheet'
 import { addPastedMembers, readPastedList } from './lists/paste-members'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
-import { changeMainContact, tellNewBills } from './move-in'
+import { changeMainContact } from './move-in'
 import { createMemberFromForm } from './save-member'
 import { updateVivovMember } from './update-member'
 
@@ -43,7 +44,7 @@ export const members = {
 
   addSecondContact: write(addSecondContact),
   /** How new people of a house will be billed, in words. */
-  newBills: read(tellNewBills),
+  newBills: read(tellNewResidents),
   changeMainContact: write(changeMainContact),
   end: write(endMember),
   reactivate: write(reactivateMember),

@@ -23,9 +23,7 @@ export function SecondContactDialog({ member: { id }, close }: MemberDialogProps
 
 /** New people live in the house. */
 export function NewResidentDialog({ member: { id, code }, close }: MemberDialogProps) {
-  const newBills = useAnswer('members', 'newBills', id)
-  const arisanPart = useAnswer('arisan', 'partOf', id)
-  const hint = [newBills, arisanPart && 'Bagian arisan rumah ini ikut ke warga baru.'].filter(Boolean)
+  const hint = useAnswer('members', 'newBills', id)
   const save = useAction('members', 'changeMainContact', {
     done: 'Warga baru dicatat. Riwayat rumah tetap.',
     then: () => close(),
@@ -33,7 +31,7 @@ export function NewResidentDialog({ member: { id, code }, close }: MemberDialogP
   return (
     <ContactDialog
       title={`Warga baru di ${code}`}
-      hint={hint.length > 0 && <SaveHint tone="info">{hint.join(' ')}</SaveHint>}
+      hint={hint && <SaveHint tone="info">{hint}</SaveHint>}
       busy={save.busy}
       save={contact => save(id, contact)}
       close={close}
