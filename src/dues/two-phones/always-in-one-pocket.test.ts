@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { runVivovSetup } from '../../setup/first-setup'
 import { totalOf } from '../../shared/numbers'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
+import { setUpPricedHouses } from '../../testing/priced-houses'
 import { randomNumbers } from '../../testing/random'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
@@ -28,13 +28,7 @@ test.each([21, 31, 54, 63])(
   'a collector has one pocket, on whichever phone he notes what he takes and hands over (%i)',
   async seed => {
     const group = await aGroup()
-    runVivovSetup(group.context, {
-      address: '',
-      area: '',
-      fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
-      houses: [{ block: 'A', first: 1, last: STEPS }],
-      startMonth: '2025-01',
-    })
+    setUpPricedHouses(group.context, [{ block: 'A', first: 1, last: STEPS }])
     const bills = issueReadyBills(group.context, generateDueDuesInvoices(group.context))
     const { user } = group.as('PETUGAS', 'Joko')
     const { a, b } = await twoPhones(group)

@@ -6,9 +6,9 @@ import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
 import { execute } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { customerCreditBalance, freeCreditBalance } from '../../customers/credit'
-import { runVivovSetup } from '../../setup/first-setup'
 import { oneMorePhone, sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
+import { setUpPricedHouses } from '../../testing/priced-houses'
 import { loadBillDetail } from '../bills/answers/bill-detail'
 import { loadDoubtfulBills } from '../bills/answers/doubtful-bills'
 import { issueReadyBills } from '../bills/issue-bills'
@@ -18,13 +18,7 @@ import { loadHome } from '../home/answers/home'
 /** House A-1 owes 50,000 for January, and three phones of the group are offline. */
 async function threePhones() {
   const group = await aGroup()
-  runVivovSetup(group.context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
-    houses: [{ block: 'A', first: 1, last: 1 }],
-    startMonth: '2025-01',
-  })
+  setUpPricedHouses(group.context, [{ block: 'A', first: 1, last: 1 }])
   const [january] = issueReadyBills(group.context, generateDueDuesInvoices(group.context))
   const { a, b, server } = await twoPhones(group)
   const c = await oneMorePhone(group, server)

@@ -6,8 +6,8 @@ import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { recordCashMovement } from '../../../cash/shift-cash'
 import { execute, queryAll } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
-import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { setUpPricedHouses } from '../../../testing/priced-houses'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { computeVivovBalances } from '../../ledger/balances'
 import { loadCollectorsCash } from './cash-holders'
@@ -25,8 +25,7 @@ beforeEach(async () => {
 /** Each house owes 50.000. */
 function billsOf(houses: { block: string; first: number; last: number }[]): string[] {
   const { context } = group
-  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
-  runVivovSetup(context, { address: '', area: '', fees, houses, startMonth: '2025-01' })
+  setUpPricedHouses(context, houses)
   return issueReadyInvoices(context, generateDueDuesInvoices(context))
 }
 

@@ -4,18 +4,12 @@ import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-run
 import { execute } from '../../../core/database'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../../doors'
-import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock } from '../../../testing/group'
+import { setUpPricedHouses } from '../../../testing/priced-houses'
 
 test('officers, not collectors, find who has owed for three months and the page of a member', async () => {
   const { db, context, as, ask, env } = await aGroup()
-  runVivovSetup(context, {
-    address: '',
-    area: '',
-    fees: [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }],
-    houses: [{ block: 'C', first: 1, last: 10 }],
-    startMonth: '2025-01',
-  })
+  setUpPricedHouses(context, [{ block: 'C', first: 1, last: 10 }])
   for (const month of ['2025-01', '2025-02', '2025-03', '2025-04']) {
     moveClock(`${month}-11`)
     issueReadyInvoices(context, generateDueDuesInvoices(context))
