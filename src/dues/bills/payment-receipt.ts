@@ -72,7 +72,7 @@ export function loadDuesPaymentReceipt(context: ServiceContext, paymentId: strin
   }
 }
 
-const userName = (db: AppDatabase, id: string | null): string =>
+export const userName = (db: AppDatabase, id: string | null): string =>
   queryOne<{ name: string }>(db, 'SELECT name FROM users WHERE id = ?', [id])?.name ?? ''
 
 /** A line that was removed since goes by its kind. */

@@ -14,6 +14,7 @@ import { hasPermission, type ServiceContext } from '../../../core/service-contex
 import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { billingWords } from '../bill-words'
 import { loadBill } from '../kit-invoices'
+import { userName } from '../payment-receipt'
 
 /** What has to be filled in or settled elsewhere can't be waved through as checked. */
 const unsettledWarnings = ['MISSING', 'CONFLICT', 'SMALLER', 'BELOW_ZERO']
@@ -74,9 +75,6 @@ function doubtAboutPayments(db: AppDatabase, invoiceId: string, payments: readon
       : undefined,
   }
 }
-
-const userName = (db: AppDatabase, id: string | null): string =>
-  queryOne<{ name: string }>(db, 'SELECT name FROM users WHERE id = ?', [id])?.name ?? ''
 
 function shownPayments(context: ServiceContext, payments: readonly BillPayment[]) {
   const cancelled = voidedPaymentIds(payments)
