@@ -42,13 +42,17 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
   }
 }
 
+/** The audit log tells it from cash that leaves a shift because a payment was cancelled. */
+const HANDOVER = 'VIVOV_CASH_HANDOVER'
+
 /** Since he handed over a part, or else since the first payment that still stands. */
 export const carriesCashSince = (db: AppDatabase, userId: string): string | null =>
   queryOne<{ at: string | null }>(
     db,
     `WITH open AS (SELECT id FROM shifts WHERE user_id = ? AND status = 'OPEN')
      SELECT coalesce(
-       (SELECT max(at) FROM cash_movements WHERE shift_id IN open AND type = 'OUT'),
+       (SELECT max(m.at) FROM cash_movements m JOIN audit_logs a ON a.entity = 'cash_movements' AND a.entity_id = m.id
+        WHERE m.shift_id IN open AND a.action = '${HANDOVER}'),
        (SELECT min(s.at) FROM sales s JOIN payments p ON p.sale_id = s.id
         WHERE s.shift_id IN open AND s.status = 'COMPLETED' AND p.method = 'CASH'
           AND NOT EXISTS (SELECT 1 FROM refunds WHERE sale_id = s.id))) AS at`,
@@ -107,7 +111,7 @@ function handOverPart(
     const movement = { shift_id: shift.id, type: 'OUT', amount, reason, at: nowIso() } as const
     const entityId = insertCashMovement(context, movement)
     const after = { amount, reason }
-    insertAuditLog(context.db, context.user.id, 'VIVOV_CASH_HANDOVER', 'cash_movements', { entityId, after })
+    insertAuditLog(context.db, context.user.id, HANDOVER, 'cash_movements', { entityId, after })
     left -= amount
   }
 }

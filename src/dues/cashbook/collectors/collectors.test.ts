@@ -111,15 +111,16 @@ test('the treasurer sees who holds cash, and is warned after three days', () => 
 
 test('the days without a handover begin with the last one, or with the first payment that stands', () => {
   const { context } = group
-  const [a1, a2] = billsOf([{ block: 'A', first: 1, last: 2 }])
-  const take = (bill: string) =>
-    payMemberInvoices(joko, { invoiceIds: [bill], amount: 50_000, method: 'CASH', key: bill })[0].paymentId
+  const [a1, a2, a3] = billsOf([{ block: 'A', first: 1, last: 3 }])
+  const take = (bill: string, amount = 50_000) =>
+    payMemberInvoices(joko, { invoiceIds: [bill], amount, method: 'CASH', key: bill })[0].paymentId
   const warning = () => loadCollectorsCash(context)[0].warning
   cancelBillPayment(context, take(a1), 'salah catat')
   moveClock('2025-01-20')
   take(a2)
   expect(warning()).toBeUndefined()
   moveClock('2025-02-12')
+  cancelBillPayment(context, take(a3, 70_000), 'salah catat') // more than was owed leaves his shift by itself
   expect(warning()).toContain('selama 23 hari')
   handOverCash(joko, 20_000, '', 'ELSEWHERE')
   expect(warning()).toBeUndefined()
