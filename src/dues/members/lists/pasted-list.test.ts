@@ -67,6 +67,7 @@ test.each([
   ['A-5/6 Pak Gun', ['SEVERAL_HOUSES'], house],
   ['A9 & A10 Pak Gun', ['SEVERAL_HOUSES'], house],
   ['A9, 0812 3456 7890', [], house],
+  ['A9 / RT05 Pak Gun', ['NAME_DIGITS'], house],
 ])('"%s" needs a look', (line, problems, read) => {
   expect(read(line).problems).toEqual(problems)
 })

@@ -153,8 +153,9 @@ function findHouseCode(text: string): (Span & { code: string }) | undefined {
   return undefined
 }
 
-/** Behind "A5": "/6", ", A6" or "dan 6", but no telephone number. */
-const furtherHouse = /^ *([-/,&+]|dan|s\/?d|sampai) *([a-z]{1,3}[-. ]?)?\d{1,4}[a-z]?(?![ .-]?\d|\p{L})/iu
+/** Behind "A5": "/6", ", A6" or "dan 6", but no telephone number, and no "RT 05". */
+const furtherHouse =
+  /^ *([-/,&+]|dan|s\/?d|sampai) *(?!r[tw](?!\p{L}))([a-z]{1,3}[-. ]?)?\d{1,4}[a-z]?(?![ .-]?\d|\p{L})/iu
 
 const spanOf = ({ 0: match, index }: RegExpExecArray): Span => ({ start: index, end: index + match.length })
 
