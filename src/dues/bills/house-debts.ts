@@ -1,4 +1,5 @@
 import { unpaidRest } from '../../billing/invoices'
+import { groupedBy } from '../../shared/grouped'
 import { totalOf } from '../../shared/numbers'
 import type { DuesInvoiceRow } from './dues-invoices'
 
@@ -13,15 +14,8 @@ export interface HouseDebt {
 }
 
 /** By the member's id, in the given order. */
-export function billsByHouse(rows: readonly DuesInvoiceRow[]): Map<string, DuesInvoiceRow[]> {
-  const houses = new Map<string, DuesInvoiceRow[]>()
-  for (const row of rows) {
-    const bills = houses.get(row.memberId)
-    if (bills) bills.push(row)
-    else houses.set(row.memberId, [row])
-  }
-  return houses
-}
+export const billsByHouse = (rows: readonly DuesInvoiceRow[]): Map<string, DuesInvoiceRow[]> =>
+  groupedBy(rows, ({ memberId }) => memberId)
 
 export function houseDebt(open: readonly DuesInvoiceRow[]): HouseDebt {
   const own = open.filter(isAsked)

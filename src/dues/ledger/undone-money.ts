@@ -1,4 +1,5 @@
 import { type AppDatabase, queryAll } from '../../core/database'
+import { groupedBy } from '../../shared/grouped'
 import { add, type BalanceSums } from './balance-sums'
 import { type CashBookEntry, type MoneyEntry, sourceOfEntry } from './cash-book-entries'
 import { movesOfExpense } from './fund-moves'
@@ -74,7 +75,7 @@ interface Part {
 function findUndone(parts: readonly Part[]): UndoneMoney {
   const undone: string[] = []
   const correctedCounts = new Map<string, CorrectedCount>()
-  for (const record of partsByRecord(parts).values()) {
+  for (const record of groupedBy(parts, part => part.record).values()) {
     const left = [...amountsByPlace(record).values()]
     const [first, ...others] = record
     if (left.every(amount => amount === 0)) undone.push(...record.flatMap(withItsMoves))
@@ -85,16 +86,6 @@ function findUndone(parts: readonly Part[]): UndoneMoney {
     }
   }
   return { ids: new Set(undone), correctedCounts }
-}
-
-function partsByRecord(parts: readonly Part[]): Map<string, Part[]> {
-  const records = new Map<string, Part[]>()
-  for (const part of parts) {
-    const record = records.get(part.record)
-    if (record) record.push(part)
-    else records.set(part.record, [part])
-  }
-  return records
 }
 
 function amountsByPlace(parts: readonly Part[]): BalanceSums {
