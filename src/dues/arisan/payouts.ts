@@ -17,7 +17,7 @@ import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
 import { postExpense } from '../cashbook/expenses'
 import { type BalanceLine, computeVivovBalances } from '../ledger/balances'
 import { insertCashLink, listCashLinks } from '../ledger/cash-links'
-import { insertFundMove, moveForExpenseId, returnFundMove } from '../ledger/fund-moves'
+import { expenseMoveId, insertFundMove, returnExpenseMove } from '../ledger/fund-moves'
 import { generalFundId } from '../ledger/funds'
 import {
   type Arisan,
@@ -134,7 +134,7 @@ export function payOutArisanRound(
     if (cut > 0 && generalId && generalId !== fundId) {
       const reason = `Potongan ${arisan.name} putaran ${round.no}`
       insertFundMove(context, {
-        id: cutMoveId(expenseId),
+        id: expenseMoveId('arisanCut', expenseId),
         fromId: fundId,
         toId: generalId,
         amount: cut,
@@ -163,8 +163,6 @@ function requirePayingAccount(
 }
 
 const deductionKey = (linkId: string, memberId: string): string => `arisan-potong|${linkId}|${memberId}`
-
-const cutMoveId = (expenseId: string): string => moveForExpenseId('arisanCut', expenseId)
 
 /**
  * The money never leaves the account from which the pot is paid. An open shift must hear of it as cash, since it gives
@@ -202,10 +200,8 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   const deductions = standingDeductions(db, arisan, share.id)
   if (deductions.length > 0) openDuesAutoShift(context)
   for (const paymentId of deductions) cancelBillPayment(context, paymentId, reason)
-  returnFundMove(context, cutMoveId(expenseId), {
-    id: moveForExpenseId('arisanCutReturn', expenseId),
-    reason: 'Potongan arisan dikembalikan (serah dana dibatalkan)',
-  })
+  const cutReturned = 'Potongan arisan dikembalikan (serah dana dibatalkan)'
+  returnExpenseMove(context, 'arisanCut', expenseId, cutReturned)
   reconcileArisanRounds(db)
 }
 

@@ -3,8 +3,8 @@ import type { ServiceContext } from '../../core/service-context'
 import { parseBillPeriod } from '../../shared/bill-periods'
 import { expenseCategoryLabel } from '../../shared/labels/cashbook'
 import { totalOf } from '../../shared/numbers'
-import { openLoan, returnLoan } from '../cashbook/expenses'
 import { fundBalance } from '../ledger/balances'
+import { findExpenseMove, returnExpenseMove } from '../ledger/fund-moves'
 import { type Arisan, type ArisanRound, isHandedOver, listArisanRounds, roundPeriod } from './arisans'
 import { listDepositBills } from './deposits'
 import { listPayouts } from './reconcile'
@@ -118,18 +118,20 @@ function listOutlays(db: AppDatabase, arisan: Arisan): Outlay[] {
      WHERE e.voided_at IS NULL AND l.fund_id = ? AND l.fee_code IS NULL AND l.deleted_at IS NULL`,
     [arisan.fund_id],
   )
+  const openLoan = (expenseId: string) => findExpenseMove(db, 'loan', expenseId)?.amount_idr ?? 0
   return expenses.map(({ id, at, purpose, amount, period }) => {
     if (parseBillPeriod(period).kind === 'arisan') return { id, kind: 'PASSED_ON', amount, period, loan: 0 }
-    if (purpose === HANDOVER) return { id, kind: 'BY_HAND', amount, period: null, loan: openLoan(db, id) }
+    if (purpose === HANDOVER) return { id, kind: 'BY_HAND', amount, period: null, loan: openLoan(id) }
     // Also a payout that was cancelled: made anew, it pays for the same.
     const next = payouts.find(payout => payout.at > at)?.period ?? ''
     return handedOver.has(next)
       ? { id, kind: 'BOUGHT', amount, period: next, loan: 0 }
-      : { id, kind: 'BOUGHT', amount, period: null, loan: openLoan(db, id) }
+      : { id, kind: 'BOUGHT', amount, period: null, loan: openLoan(id) }
   })
 }
 
 /** The pot that is handed over pays for what was bought before its deposits came in. */
 export function returnLoansOfPot(context: ServiceContext, arisan: Arisan, reason: string): void {
-  for (const { id, loan } of listOutlays(context.db, arisan)) if (loan > 0) returnLoan(context, id, reason)
+  for (const { id, loan } of listOutlays(context.db, arisan))
+    if (loan > 0) returnExpenseMove(context, 'loan', id, reason)
 }

@@ -3,7 +3,7 @@ import { requireActiveCashAccount } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { type ExpenseInput, type RecordedExpense, recordExpense, voidExpense } from '../../cash/expenses'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
+import { insertRow, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import { actIds, newId } from '../../core/ids'
 import type { NewRow } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
@@ -12,7 +12,7 @@ import { isChair, requireNotCollectorForOutflow, requireVivovManage } from '../.
 import { newInvalidError, unlessRefused } from '../../shared/errors'
 import { boxMoneyRefusal } from '../../shared/labels/cashbook'
 import { insertCashLink, listCashLinks, netCashLinksByFundAndCode } from '../ledger/cash-links'
-import { findFundMove, insertFundMove, moveForExpenseId, returnFundMove } from '../ledger/fund-moves'
+import { expenseMoveId, insertFundMove, returnExpenseMove } from '../ledger/fund-moves'
 import { generalFund, listActiveFunds } from '../ledger/funds'
 import { requireChairApproval } from './chair-approval'
 import { loadExpenseRecord } from './expense-records'
@@ -117,16 +117,6 @@ function approverAtHand(
   return isChair(context) ? unlessRefused(approve, null) : null
 }
 
-const loanId = (expenseId: string): string => moveForExpenseId('loan', expenseId)
-const loanReturnId = (expenseId: string): string => moveForExpenseId('loanReturn', expenseId)
-
-/** What the general fund has lent for an expense and not got back. */
-export const openLoan = (db: AppDatabase, expenseId: string): number =>
-  findFundMove(db, loanReturnId(expenseId)) ? 0 : (findFundMove(db, loanId(expenseId))?.amount_idr ?? 0)
-
-export const returnLoan = (context: ServiceContext, expenseId: string, reason: string): void =>
-  returnFundMove(context, loanId(expenseId), { id: loanReturnId(expenseId), reason })
-
 function lendFromGeneralFund(
   context: ServiceContext,
   expense: RecordedExpense,
@@ -136,7 +126,7 @@ function lendFromGeneralFund(
 ): void {
   const { id: fromId, name } = generalFund(context.db)!
   insertFundMove(context, {
-    id: loanId(expense.id),
+    id: expenseMoveId('loan', expense.id),
     fromId,
     toId: fundId,
     amount: borrow,
@@ -161,7 +151,7 @@ export function approveExpenseLater(
     reviseRows(db, 'vivov_expense_meta', { approved_by: approver, approved_at: now }, 'expense_id = ?', [
       expenseId,
     ])
-    reviseRow(db, 'vivov_fund_moves', loanId(expenseId), { approved_by: approver })
+    reviseRow(db, 'vivov_fund_moves', expenseMoveId('loan', expenseId), { approved_by: approver })
     insertAuditLog(db, approver, 'VIVOV_EXPENSE_APPROVE', 'expenses', {
       entityId: expenseId,
       after: { number: expense.number, amount: expense.amount },
@@ -192,6 +182,6 @@ export function cancelVivovExpense(
     for (const portion of netCashLinksByFundAndCode(listCashLinks(db, 'expense_id', expenseId)))
       insertCashLink(context, { ...portion, id: ids('vivov_cash_links'), amount: -portion.amount, expenseId })
     undoMore?.(context, expenseId, reason)
-    returnLoan(context, expenseId, 'Pinjaman dikembalikan (uang keluar dibatalkan)')
+    returnExpenseMove(context, 'loan', expenseId, 'Pinjaman dikembalikan (uang keluar dibatalkan)')
   })
 }

@@ -38,40 +38,54 @@ export function insertFundMove(
   return id
 }
 
-/** What an expense moves between funds, and what gives that back. */
-const movesForExpenses = {
-  loan: 'vivov-borrow',
-  loanReturn: 'vivov-borrow-back',
-  arisanCut: 'vivov-arisan-cut',
-  arisanCutReturn: 'vivov-arisan-cut-back',
-} as const
+/** What an expense brings with it from one fund to another, and can give back once. */
+const movesOfExpenses = { loan: 'vivov-borrow', arisanCut: 'vivov-arisan-cut' } as const
 
-type MoveForExpense = keyof typeof movesForExpenses
+type MoveOfExpense = keyof typeof movesOfExpenses
 
-export const moveForExpenseId = (move: MoveForExpense, expenseId: string): string =>
-  stableIdFromKey(`${movesForExpenses[move]}|${expenseId}`)
+export const expenseMoveId = (move: MoveOfExpense, expenseId: string): string =>
+  stableIdFromKey(`${movesOfExpenses[move]}|${expenseId}`)
 
-export const movesOfExpense = (expenseId: string): string[] =>
-  (Object.keys(movesForExpenses) as MoveForExpense[]).map(move => moveForExpenseId(move, expenseId))
+const returnId = (move: MoveOfExpense, expenseId: string): string =>
+  stableIdFromKey(`${movesOfExpenses[move]}-back|${expenseId}`)
 
-export const findFundMove = (db: AppDatabase, id: string): Row<'vivov_fund_moves'> | undefined =>
-  queryOne(db, 'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL', [id])
+/** Those that gave something back are among them. */
+export const moveIdsOfExpense = (expenseId: string): string[] =>
+  (Object.keys(movesOfExpenses) as MoveOfExpense[]).flatMap(move => [
+    expenseMoveId(move, expenseId),
+    returnId(move, expenseId),
+  ])
 
-/** Gives back what a move passed on, if it was made and isn't given back yet. */
-export function returnFundMove(
+/** Nothing where it wasn't made, or is given back. */
+export function findExpenseMove(
+  db: AppDatabase,
+  move: MoveOfExpense,
+  expenseId: string,
+): Row<'vivov_fund_moves'> | undefined {
+  const find = (id: string) =>
+    queryOne<Row<'vivov_fund_moves'>>(
+      db,
+      'SELECT * FROM vivov_fund_moves WHERE id = ? AND deleted_at IS NULL',
+      [id],
+    )
+  return find(returnId(move, expenseId)) ? undefined : find(expenseMoveId(move, expenseId))
+}
+
+export function returnExpenseMove(
   context: ServiceContext,
-  moveId: string,
-  { id, reason }: { id: string; reason: string },
+  move: MoveOfExpense,
+  expenseId: string,
+  reason: string,
 ): void {
-  const move = findFundMove(context.db, moveId)
-  if (!move || findFundMove(context.db, id)) return
+  const made = findExpenseMove(context.db, move, expenseId)
+  if (!made) return
   insertFundMove(context, {
-    id,
-    fromId: move.to_fund_id,
-    toId: move.from_fund_id,
-    amount: move.amount_idr,
+    id: returnId(move, expenseId),
+    fromId: made.to_fund_id,
+    toId: made.from_fund_id,
+    amount: made.amount_idr,
     reason,
-    approvedBy: move.approved_by,
+    approvedBy: made.approved_by,
   })
 }
 

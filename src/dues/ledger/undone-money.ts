@@ -2,7 +2,7 @@ import { type AppDatabase, queryAll } from '../../core/database'
 import { groupedBy } from '../../shared/grouped'
 import { add, type BalanceSums } from './balance-sums'
 import { type CashBookEntry, type MoneyEntry, sourceOfEntry } from './cash-book-entries'
-import { movesOfExpense } from './fund-moves'
+import { moveIdsOfExpense } from './fund-moves'
 
 /*
  * What came to an account and was soon taken back from it was mostly noted by mistake: nobody should read that money came
@@ -95,7 +95,7 @@ function amountsByPlace(parts: readonly Part[]): BalanceSums {
 }
 
 const withItsMoves = ({ id, record, kind }: Part): string[] =>
-  kind === 'EXPENSE' ? [id, ...movesOfExpense(record)] : [id]
+  kind === 'EXPENSE' ? [id, ...moveIdsOfExpense(record)] : [id]
 
 /** A reversal names the record that it undoes; a refund names its own, which leads to the sale. */
 const partsOfUndone = (db: AppDatabase, span: Span, reversals: readonly string[]): Part[] =>
