@@ -212,9 +212,10 @@ test.each([
     /** Be it for a typo: a fee that is saved again changes nothing, as the dialog begins with the month that it waits for. */
     function saveFeesAgain(): void {
       const ahead = loadFeesAhead(db)
-      if ([...ahead.values()].some(({ isPutOff }) => isPutOff)) return
-      for (const { id, startPeriod, cycle, ...fee } of listFeeCatalog(db)) {
-        if (!startPeriod) continue
+      const fees = listFeeCatalog(db)
+      // Whatever is applied, one that was put off begins with it.
+      if ([...ahead.values()].some(({ isPutOff }) => isPutOff) || fees.some(fee => !fee.startPeriod)) return
+      for (const { id, startPeriod, cycle, ...fee } of fees) {
         const from = ahead.get(id)?.startsIn ?? monthKey(book.now + 1)
         const { every_months: everyMonths = 1, months } = cycle
         saveFeeCatalogEntry(context, { ...fee, everyMonths, months }, id)
