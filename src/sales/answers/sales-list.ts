@@ -46,7 +46,8 @@ function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query:
        (SELECT group_concat(p.method) FROM payments p WHERE p.sale_id = s.id) AS methods,
        (SELECT count(*) FROM payments p WHERE p.sale_id = s.id AND +p.verification_status IN ('PENDING', 'MISMATCH')) AS unverified
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
-     WHERE s.at >= ?1 AND s.at < ?2 AND (s.number LIKE ?3 OR c.name LIKE ?3 OR s.note LIKE ?3)
+     WHERE s.at >= ?1 AND s.at < ?2 AND (s.number LIKE ?3 OR s.note LIKE ?3
+         OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?3))
        AND ${inTheseBooks(db, 's.location_id')}
        AND (?4 IS NULL OR coalesce(s.location_id, ?5) IN (SELECT value FROM json_each(?4)))
      ORDER BY s.at DESC, s.rowid DESC LIMIT ${MOST_ROWS}`,
