@@ -48,11 +48,15 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
   await expect(page.getByTestId(/^ack-row-/)).toHaveText([/A-3/, /A-2/, /A-4/, /A-1/])
   await page.getByTestId('ack-call-A-3').click()
   await expect(page.getByText('Nomor HP rumah ini belum tercatat')).toBeVisible()
+  await page.goBack()
+  const card = page.getByTestId(/^home-ann-/)
+  await expect(card).toContainText('1 butuh bantuan · 2 belum menjawab')
+  await card.click()
   await page.getByTestId('ack-close').click()
   await expect(page.getByTestId('ack-banner')).toBeHidden()
   await page.goBack()
   await expect(page.getByTestId('home-announce')).toBeVisible()
-  await expect(page.getByTestId(/^home-ann-/)).toBeHidden()
+  await expect(card).toBeHidden()
 })
 
 withoutServer('a death notice leads to a collection for the family', async ({ page }) => {

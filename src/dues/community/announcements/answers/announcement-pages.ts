@@ -34,8 +34,10 @@ export const loadAnnouncementCards = (context: ServiceContext) =>
     .map(announcement => {
       const { id, level, title } = announcement
       const replies = announcementResponses(context.db, announcement)
-      const unanswered = awaitsReplies(context, replies) ? countReplies(replies, 'NONE') : undefined
-      return { id, level, title, unanswered }
+      const counts = awaitsReplies(context, replies)
+        ? { help: countReplies(replies, 'HELP'), none: countReplies(replies, 'NONE') }
+        : undefined
+      return { id, level, title, counts }
     })
 
 /** Where residents can't answer, "not yet answered" would blame them. What came before that is still told. */

@@ -33,14 +33,23 @@ export const AnnouncementCard = ({ id, level, title, isActive, ...row }: Announc
   </RowGroup>
 )
 
+type ActiveCard = ReturnType<typeof loadAnnouncementCards>[number]
+
 /** On the home. */
-export const ActiveAnnouncementCards = ({ cards }: { cards: ReturnType<typeof loadAnnouncementCards> }) =>
-  cards.map(({ unanswered, ...card }) => (
+export const ActiveAnnouncementCards = ({ cards }: { cards: readonly ActiveCard[] }) =>
+  cards.map(({ counts, ...card }) => (
     <AnnouncementCard
       key={card.id}
       {...card}
       isActive
-      detail={unanswered === undefined ? 'Masih berlaku' : `${unanswered} belum menjawab`}
+      detail={countLine(counts)}
       testId={`home-ann-${card.id}`}
     />
   ))
+
+/** Houses that ask for help have answered: without them the line would sound as if all were well. */
+function countLine(counts: ActiveCard['counts']): string {
+  if (!counts) return 'Masih berlaku'
+  const unanswered = `${counts.none} belum menjawab`
+  return counts.help > 0 ? `${counts.help} butuh bantuan · ${unanswered}` : unanswered
+}
