@@ -13,6 +13,8 @@ import { setCollectorBlocks } from '../../cashbook/collectors/collectors'
 import { loadVivovMembers } from '../../members/members'
 import { createMemberFromForm } from '../../members/save-member'
 import { requireCampaign } from '../campaigns/campaigns'
+import { buildCampaignInvites } from '../campaigns/invitations'
+import { campaignProgress } from '../campaigns/progress'
 import {
   type AnnouncementDraft,
   closeAnnouncement,
@@ -201,14 +203,22 @@ test('only where residents have their pages does a text send them there', async 
   )
 })
 
-test('a death notice leads to a voluntary collection for two weeks', async () => {
-  const { context, db } = await aGroup()
+test('a death notice leads to a voluntary collection for two weeks, which the family is not asked for', async () => {
+  const { context, db } = await aNeighbourhood()
   moveClock('2025-03-01T18:00:00Z')
-  expect(requireCampaign(db, createCondolenceCampaign(context, ' Pak   Harun ', ' C-2 '))).toMatchObject({
+  const id = createCondolenceCampaign(context, ' Pak   Harun ', ' a2 ')
+  expect(requireCampaign(db, id)).toMatchObject({
     name: 'Santunan duka keluarga Pak Harun',
-    purpose: 'Santunan untuk keluarga Pak Harun (C-2)',
+    purpose: 'Santunan untuk keluarga Pak Harun (a2)',
     mandatory: false,
     dueOn: '2025-03-16',
   })
+  const asked = (campaignId: string) => ({
+    codes: buildCampaignInvites(context, campaignId).map(({ code }) => code),
+    count: campaignProgress(context, requireCampaign(db, campaignId)).base,
+  })
+  const everybody = asked(createCondolenceCampaign(context, 'Pak Harun'))
+  expect(everybody.count).toBe(11)
+  expect(asked(id)).toEqual({ codes: everybody.codes.filter(code => code !== 'A-2'), count: 10 })
   expect(() => createCondolenceCampaign(context, ' ')).toThrow('Nama wajib diisi')
 })

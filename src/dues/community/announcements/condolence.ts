@@ -1,4 +1,5 @@
 import { editionConfig } from '../../../core/config'
+import type { AppDatabase } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { requireVivovManage } from '../../../group/rights'
 import { todayKeyInZone } from '../../../group/settings'
@@ -6,11 +7,13 @@ import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { collapseSpaces } from '../../../shared/text'
 import { renderWaTemplate } from '../../bills/whatsapp/wa-templates'
+import { parseHouseCode } from '../../members/member-codes'
+import { loadVivovMembers } from '../../members/members'
 import { createCampaign } from '../campaigns/create-campaign'
 
 const { duka } = editionConfig
 
-/** A voluntary collection from everybody for a mourning family; answers the campaign's id. */
+/** A voluntary collection for a mourning family, from everybody else; answers the campaign's id. */
 export function createCondolenceCampaign(
   context: ServiceContext,
   typedName: string,
@@ -24,7 +27,13 @@ export function createCondolenceCampaign(
     name: renderWaTemplate(duka.name, { nama: name }),
     purpose: renderWaTemplate(house ? duka.purpose : duka.purposeNoHouse, { nama: name, rumah: house }),
     mandatory: false,
-    target: { mode: 'SEMUA' },
+    target: { mode: 'SEMUA', except: housesCalled(context.db, house) },
     dueOn: addDaysToKey(todayKeyInZone(context.db), duka.dueDays),
   })
 }
+
+/** As it is typed: "a5" is house A-5. Where members are persons, an address may look like one of their codes. */
+const housesCalled = (db: AppDatabase, typed: string): string[] =>
+  loadVivovMembers(db)
+    .filter(({ kind, code }) => kind === 'RUMAH' && code === parseHouseCode(typed))
+    .map(({ id }) => id)

@@ -34,6 +34,8 @@ export interface CampaignTarget {
   blocks?: string[]
   /** Ids of member classes. */
   classes?: string[]
+  /** Ids of members who aren't asked all the same, such as the family for whom it collects. */
+  except?: string[]
 }
 
 /** The running ones first, then the newest. */
@@ -85,7 +87,9 @@ function campaignFromRow(row: Row<'vivov_campaigns'>): VivovCampaign {
 
 /** The members whom the campaign asks, as they are now. */
 export const campaignTargetMembers = (db: AppDatabase, { target }: VivovCampaign): VivovMember[] =>
-  loadVivovMembers(db, { status: 'AKTIF' }).filter(member => isTargeted(member, target))
+  loadVivovMembers(db, { status: 'AKTIF' }).filter(
+    member => isTargeted(member, target) && !target.except?.includes(member.id),
+  )
 
 type CampaignTargetMember = Pick<VivovMember, 'block' | 'classId'>
 
@@ -94,8 +98,9 @@ export const countTargetMembers = (db: AppDatabase, { target }: VivovCampaign): 
   queryAll<CampaignTargetMember & { count: number }>(
     db,
     `SELECT block, class_id AS classId, count(*) AS count FROM vivov_members
-     WHERE deleted_at IS NULL AND location_id = ? AND status = 'AKTIF' GROUP BY block, class_id`,
-    [requireStoreLocationId(db)],
+     WHERE deleted_at IS NULL AND location_id = ? AND status = 'AKTIF'
+       AND id NOT IN (SELECT value FROM json_each(?)) GROUP BY block, class_id`,
+    [requireStoreLocationId(db), JSON.stringify(target.except ?? [])],
   )
     .filter(alike => isTargeted(alike, target))
     .reduce((sum, { count }) => sum + count, 0)
