@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { addStaff, createGroup, lock, openSettings, owner, signIn, typePin } from './steps'
+import { addStaff, createGroup, goBack, lock, openSettings, owner, signIn, typePin } from './steps'
 
 test('five wrong PINs lock an officer out for 30 seconds', async ({ page }) => {
   test.slow() // the worker's clock can't be moved from here
@@ -25,16 +25,16 @@ test('the owner adds a treasurer and a collector, who may do what their roles al
   await openSettings(page, 'staff')
   await addStaff(page, 'Budi', 'CASHIER', '4321')
   await addStaff(page, 'Hendra', 'PETUGAS', '4321')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await lock(page)
   await signIn(page, 'budi', '4321')
   await expect(page.getByText('Halo, Budi · Bendahara')).toBeVisible()
   await openSettings(page, 'billing')
   await expect(page.getByTestId('bs-greeting-SELAMAT')).toBeDisabled()
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await lock(page)
   await signIn(page, 'hendra', '4321')

@@ -1,5 +1,5 @@
 import { expect, test as withoutServer } from '@playwright/test'
-import { createGroup, owner, setUpHouses, typePin } from './steps'
+import { createGroup, goBack, owner, setUpHouses, typePin } from './steps'
 import { test } from './with-server'
 
 test('an emergency goes out, and its notification leads to who needs help', async ({ page, server }) => {
@@ -11,7 +11,7 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
   await page.getByTestId('barrier-sync').click()
   await page.getByTestId('sync-on').click()
   await expect(page.getByTestId('sync-device')).toContainText('A1')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('ann-barrier')).toHaveCount(0)
   await page.getByTestId('ann-tpl-BANJIR').click()
   await page.getByTestId('ann-mode-BLOK').click()
@@ -20,8 +20,8 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
   await page.getByTestId('ann-send').click()
   await page.getByTestId('ann-confirm').click()
   await expect(page.getByTestId('ack-banner')).toContainText('DARURAT: Banjir')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await expect(page.getByTestId(/^home-ann-/)).toContainText('4 belum menjawab')
 
   const rowsOf = (name: string) => server.log.versions().filter(({ table }) => table === name)
@@ -48,13 +48,13 @@ test('an emergency goes out, and its notification leads to who needs help', asyn
   await expect(page.getByTestId(/^ack-row-/)).toHaveText([/A-3/, /A-2/, /A-4/, /A-1/])
   await page.getByTestId('ack-call-A-3').click()
   await expect(page.getByText('Nomor HP rumah ini belum tercatat')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   const card = page.getByTestId(/^home-ann-/)
   await expect(card).toContainText('1 butuh bantuan · 2 belum menjawab')
   await card.click()
   await page.getByTestId('ack-close').click()
   await expect(page.getByTestId('ack-banner')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-announce')).toBeVisible()
   await expect(card).toBeHidden()
 })
@@ -71,6 +71,6 @@ withoutServer('a death notice leads to a collection for the family', async ({ pa
   await page.getByTestId('duka-name').fill('Pak Harun')
   await page.getByTestId('duka-ok').click()
   await expect(page.getByRole('heading', { name: 'Santunan duka keluarga Pak Harun' })).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('ack-count')).toHaveText('2 penerima')
 })

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, fillGroupForm, owner, setUpHouses } from './steps'
+import { createGroup, fillGroupForm, goBack, owner, setUpHouses } from './steps'
 
 const names = ['Ani', 'Bunga', 'Citra', 'Dewi', 'Endang', 'Fitri', 'Gita', 'Hesti', 'Indah', 'Juwita']
 
@@ -40,8 +40,8 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await page.getByTestId('round-payout-ok').click()
   await expect(page.getByTestId('round-winner')).toContainText(`Sudah diserahkan kepada${winner}`)
   await expect(page.getByTestId('round-payout-ok')).toBeHidden()
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await expect(page.getByTestId('home-cash')).toContainText('Rp0')
   await page.getByTestId('nav-rounds').click()
   await expect(page.getByTestId('tab-rounds')).toContainText('1 dari 10 putaran diserahkan')
@@ -72,8 +72,8 @@ test('a neighbourhood makes an arisan of its houses, and an arisan group beside 
   await page.getByTestId('arisan-save').click()
   await expect(page.getByTestId('arisan-save')).toBeHidden()
   await expect(page.getByTestId('arisan-detail')).toContainText('1Warga C-2 & Warga C-3')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await page.getByTestId('home-add-arisan-group').click()
   await page.getByTestId('bill-ask-text').fill('Arisan Keluarga')

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { approveAsOwner, createGroup, passToTreasurer, setUpHouses } from './steps'
+import { approveAsOwner, createGroup, goBack, passToTreasurer, setUpHouses } from './steps'
 
 test.beforeEach(async ({ page }) => {
   await createGroup(page)
@@ -26,7 +26,7 @@ test('a voluntary campaign, from its template to its leftover', async ({ page })
   await page.getByTestId('invite-A-2').click()
   await expect(page.getByTestId('invite-progress')).toContainText('1 dari 3 sudah dikirim')
   await expect(page.getByTestId('invite-next')).toHaveText('Berikutnya: A-3')
-  await page.goBack()
+  await goBack(page)
 
   await page.getByTestId('campaign-gift').click()
   await page.getByTestId('gift-amount').fill('40000')
@@ -46,7 +46,7 @@ test('a voluntary campaign, from its template to its leftover', async ({ page })
     .click()
   await expect(page.getByTestId('campaign-summary')).toContainText('Sukarela · Selesai')
   await expect(page.getByTestId('campaign-leftover')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('campaign-hutri')).toContainText('Sukarela · Selesai · Terkumpul Rp40.000')
 })
 
@@ -67,10 +67,10 @@ test("a mandatory campaign's bills go into the send queue", async ({ page }) => 
   await page.getByTestId('campaign-save').click()
   await page.getByTestId('campaign-issue').click()
   await expect(page.getByTestId('queue-progress')).toHaveText('0 dari 3 sudah dikirim')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('campaign-queue')).toHaveText('Kirim WA tagihan (3)')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await page.getByTestId('nav-home').click()
   await expect(page.getByTestId('home-campaigns')).toContainText('0 dari 3 rumah')
 })
@@ -86,7 +86,7 @@ test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ 
   await page.getByTestId('rf-save').click()
   await expect(page.getByTestId('relief-form')).toBeHidden()
   await expect(page.getByTestId('member-detail')).toContainText('Potongan 50%')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('members-reliefs')).toHaveText('Keringanan (1 menunggu)')
 
   await page.getByTestId('nav-home').click()

@@ -5,6 +5,7 @@ import {
   approveAsOwner,
   createGroup,
   downloadOf,
+  goBack,
   lock,
   openSettings,
   owner,
@@ -60,7 +61,7 @@ test('the treasurer counts and explains, the chair checks by PIN, and the report
   expect(pdf.suggestedFilename()).toMatch(/^laporan-kas-\d{4}-\d{2}\.pdf$/)
   const fingerprint = (await page.getByTestId('close-status').innerText()).match(/sidik \w{8}/)![0]
   expect(readFileSync(await pdf.path(), 'latin1')).toContain(fingerprint)
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-cash')).toContainText('Rp195.000')
   await expect(page.getByTestId('home-close-due')).toHaveCount(0)
 })
@@ -73,7 +74,7 @@ test('the question before the first report leads to what the group held before t
   await openSettings(page)
   await page.getByTestId('vivov-kind-IBADAH').click()
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-cash').click()
   await recordIncome(page, 200_000)
   await expect(page.getByTestId('cash-total')).toContainText('Rp200.000')
@@ -100,11 +101,11 @@ test('a mosque counts its box, corrects the count and finds it in the year', asy
   await openSettings(page)
   await page.getByTestId('vivov-kind-IBADAH').click()
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('home-box').click()
   await page.getByTestId('denom-plus-100000').click()
   await page.getByTestId('denom-plus-50000').click()
-  await page.goBack() // a count that was only tapped is asked about too
+  await goBack(page) // a count that was only tapped is asked about too
   await page.getByRole('button', { name: 'Lanjut isi' }).click()
   await page.getByTestId('box-counter').fill('Pak Budi')
   await page.getByTestId('box-witness').fill('Bu Sri')
@@ -116,7 +117,7 @@ test('a mosque counts its box, corrects the count and finds it in the year', asy
   await page.getByTestId('box-correction-ok').click()
   await expect(page.getByTestId('box-correction-ok')).toBeHidden()
   await expect(page.getByText('Koreksi -Rp10.000: Salah hitung')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-reports').click()
   await expect(page.getByTestId('year-totals')).toContainText('Saldo akhir Rp140.000')
   expect((await downloadOf(page, 'cash-export')).suggestedFilename()).toMatch(/^buku-kas-\d{4}\.xlsx$/)
@@ -128,7 +129,7 @@ test('a treasurer hands the books to the next, who is told that the owner sets t
   await createGroup(page)
   await openSettings(page, 'staff')
   await addStaff(page, 'Dedi', 'CASHIER', '4321')
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('settings-officers').click()
   await page.getByTestId('officer-add').click()
   await page.getByTestId('officer-name').fill('Bu Ani')
@@ -157,6 +158,6 @@ test('a treasurer hands the books to the next, who is told that the owner sets t
   await page.getByTestId('handover-finish').click()
   await expect(page.getByText('Bendahara baru: Pak Dedi. Riwayat')).toBeVisible()
   await expect(page.getByTestId('handover-left-to-do')).toContainText('Periksa akun Pak Dedi')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId(/^officer-old-/)).toContainText('Bu Ani')
 })

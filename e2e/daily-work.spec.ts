@@ -4,6 +4,7 @@ import {
   addStaff,
   choosePayer,
   createGroup,
+  goBack,
   issueBills,
   lock,
   openSettings,
@@ -55,8 +56,8 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
   await page.getByTestId('bill-pin-ok').click()
   await expect(page.getByTestId('bill-pin-ok')).toBeHidden()
   await expect(page.getByTestId('bill-state')).toHaveText('Terbit, belum dikirim')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await page.getByTestId('nav-home').click()
   await page.getByTestId('home-expense').click()
@@ -99,12 +100,12 @@ test('a collector sees only the own block, takes cash there and hands it over', 
   await issueBills(page)
   await openSettings(page, 'staff')
   await addStaff(page, 'Hendra', 'PETUGAS', '4321')
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('settings-collectors').click()
   await page.getByTestId(/^collector-.*-B$/).click()
   await expect(page.getByTestId(/^collector-note-/)).toHaveText('Blok B')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await lock(page)
   await signIn(page, 'hendra', '4321')
@@ -164,7 +165,7 @@ test('a form that is asked about twice is saved with both answers, and with none
   await rename('Ani', 'KTP 3201 2345 6789 0123 istri')
   await page.getByTestId('nik-remove').click()
   await expect(page.getByTestId('person-yes')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('mf-note')).toHaveValue('KTP istri')
   await page.getByTestId('mf-save').click()
   await page.getByTestId('person-no').click()

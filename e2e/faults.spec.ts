@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup } from './steps'
+import { createGroup, goBack } from './steps'
 import { test as withServer } from './with-server'
 
 interface Spoilt {
@@ -132,7 +132,7 @@ withServer('a slow sign-in whose page was left replaces no other page', async ({
   await page.getByTestId('home-settings').click()
   await page.getByTestId('owner-sign-in').click()
   await page.getByTestId('owner-login-submit').click()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('settings-profile').click()
   await page.getByTestId('profile-name').fill('RT 05 Kenanga')
   await page.evaluate(() => dispatchEvent(new Event('late')))

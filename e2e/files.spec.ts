@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, openSettings, pickFile } from './steps'
+import { createGroup, goBack, openSettings, pickFile } from './steps'
 
 async function pick(page: Page, button: string, file: string | string[]): Promise<void> {
   await pickFile(
@@ -53,7 +53,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   })
   await page.getByRole('button', { name: 'Simpan 40 baris' }).click()
   await expect(page.getByTestId('import-result')).toContainText('40 rumah tersimpan.')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('house-A-1')).toContainText('Ibu 1')
   await page.getByTestId('members-search').fill('A-40')
   await expect(page.getByTestId('member-A-40')).toContainText('Ibu 40')
@@ -90,7 +90,7 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
     .click()
   await page.getByTestId('import-save').click()
   await expect(page.getByTestId('import-result')).toContainText('1 baris buku kas lama tersimpan.')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('cash-total')).toContainText('Rp700.000')
   await expect(page.getByTestId('cash-import')).toBeHidden()
 })
@@ -120,7 +120,7 @@ test('columns are matched by hand once, and everything leaves again in one archi
   await expect(page.getByTestId('import-page')).toBeVisible()
   await page.getByTestId('import-guide-products').click()
   await expect(page.getByTestId('guide-col-harga_jual')).toContainText('Wajib')
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('import-migration').click()
 
   const titles = 'Nama lengkap warga;Kontak;Titip'
@@ -132,7 +132,7 @@ test('columns are matched by hand once, and everything leaves again in one archi
   await expect(page.getByTestId('import-row-3')).toContainText('Baris 3: nomor HP tidak valid')
   await expect(page.getByTestId('import-save')).toBeDisabled()
   expect(await download(page, 'import-error-rows')).toContain('baris-salah-pelanggan.xlsx')
-  await page.goBack()
+  await goBack(page)
 
   await pick(page, 'migration-pick-customers', [titles, 'Ani;0812345678;5.000', 'Budi;0813345678;'])
   await expect(page.getByText('Memakai pasangan kolom yang sama')).toBeVisible()

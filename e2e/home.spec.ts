@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, openSettings, savePayment, setUpHouses } from './steps'
+import { createGroup, goBack, openSettings, savePayment, setUpHouses } from './steps'
 
 test('one page sets a neighbourhood up, and its first bills are ready', async ({ page }) => {
   await createGroup(page)
@@ -28,7 +28,7 @@ test('the card of the ready bills opens their month, whichever was looked at las
   await page.getByTestId('pay-prepay-3').click()
   await savePayment(page)
   await page.getByTestId('pay-close').click()
-  await page.goBack()
+  await goBack(page)
 
   await page.getByTestId('nav-bills').click()
   await page.getByTestId('bills-period').click()
@@ -49,7 +49,7 @@ test('a tab is as it was when another one has been open', async ({ page }) => {
   await page.getByTestId('nav-members').click()
   await page.getByTestId('members-search').fill('A-7')
   await page.getByTestId('member-A-7').click()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-cash').click()
   await expect(page.getByTestId('cash-total')).toBeVisible()
   await page.getByTestId('nav-members').click()
@@ -63,7 +63,7 @@ test('the tabs follow the kind of the group', async ({ page }) => {
   await page.getByTestId('vivov-kind-IBADAH').click()
   await page.getByTestId('settings-worship-GEREJA').click()
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeChecked()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonaturLaporan')
 })
 

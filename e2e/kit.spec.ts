@@ -2,6 +2,7 @@ import { expect, test } from '@playwright/test'
 import {
   choosePayer,
   createGroup,
+  goBack,
   issueBills,
   lock,
   openSettings,
@@ -25,7 +26,7 @@ test('on a small phone lists and warnings are in sight, and back leads to the fi
   await expect(page.getByTestId(/^bill-A1-/)).toBeInViewport({ ratio: 0.5 })
   await page.getByTestId('nav-members').click()
   await expect(page.getByTestId('house-A-1')).toBeInViewport({ ratio: 0.99 })
-  await page.goBack()
+  await goBack(page)
   await choosePayer(page, 'A1')
   await page.getByTestId('pay-amount').fill('850000')
   await expect(page.getByTestId('pay-hint')).toBeInViewport({ ratio: 0.99 })
@@ -99,16 +100,16 @@ test('a form asks before it is left filled in: by the title bar, the back button
   await expect.poll(entries).toBe(entriesOfForm + 1)
   await amount.fill('')
   await expect.poll(entries).toBe(entriesOfForm)
-  await page.goBack()
+  await goBack(page)
   await expect(form).toBeHidden()
 
   await openForm()
   await amount.fill('50000')
   await form.getByRole('button', { name: 'Kembali' }).click()
   await page.getByRole('button', { name: 'Lanjut isi' }).click()
-  await page.goBack()
+  await goBack(page)
   await expect(question).toBeVisible()
-  await page.goBack() // closes the question only
+  await goBack(page) // closes the question only
   await expect(question).toBeHidden()
   await expect(amount).toHaveValue('50.000')
 
@@ -118,12 +119,12 @@ test('a form asks before it is left filled in: by the title bar, the back button
   expect(dialog.type()).toBe('beforeunload')
   await dialog.dismiss()
   void reload
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('discard-ok').click()
   await expect(form).toBeHidden()
 
   await recordIncome(page, 50_000)
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-receive')).toBeVisible()
 })
 

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { aLinkRequest } from '../src/testing/link-requests'
-import { createGroup, issueBills, setUpHouses, switchSyncOn } from './steps'
+import { createGroup, goBack, issueBills, setUpHouses, switchSyncOn } from './steps'
 import { test } from './with-server'
 
 test("a resident's proof arrives with its picture and is accepted; another is rejected", async ({
@@ -28,7 +28,7 @@ test("a resident's proof arrives with its picture and is accepted; another is re
   )
   server.log.write('vivov_link_requests', aLinkRequest('b', { invoiceIds, amount: 5000 }, sender))
   await page.getByTestId('sync-now').click()
-  await page.goBack()
+  await goBack(page)
 
   await expect(page.getByTestId('home-proofs')).toContainText('Cek bukti transfer (2)')
   await page.getByTestId('home-proofs').click()
@@ -47,7 +47,7 @@ test("a resident's proof arrives with its picture and is accepted; another is re
   await page.getByLabel('Alasan (tampil di tautan warga)').fill('Belum masuk')
   await page.getByTestId('prompt-ok').click()
   await expect(page.getByText('Tidak ada bukti yang menunggu')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-cash')).toContainText('Rp200.000')
   await expect(page.getByTestId('home-proofs')).toHaveCount(0)
 

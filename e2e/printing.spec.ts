@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { createGroup, issueBills, openSettings, savePayment, setUpHouses } from './steps'
+import { createGroup, goBack, issueBills, openSettings, savePayment, setUpHouses } from './steps'
 
 /** The browser's own list of printers can't be driven: this one stands in for it, and keeps what is printed. */
 function pairPrinter(): void {
@@ -41,7 +41,7 @@ async function payFirstBill(page: Page) {
 async function closeShift(page: Page): Promise<void> {
   await page.getByTestId('pay-close').click()
   await expect(page.getByTestId('pay-done')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-home').click()
   await page.getByTestId('home-shift').click()
   await page.getByTestId('shift-close').click()
@@ -55,8 +55,8 @@ test('with a printer the resident gets a kuitansi on paper, and the shift its re
   await openSettings(page, 'printer')
   await page.getByTestId('printer-choose').click()
   await expect(page.getByTestId('printer-test')).toBeVisible()
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await (await payFirstBill(page)).getByText('Cetak').click()
   await expect(page.getByText('Kuitansi tercetak di printer')).toBeVisible()

@@ -1,5 +1,14 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, owner, passToTreasurer, pickFile, recordIncome, setUpHouses, signIn } from './steps'
+import {
+  createGroup,
+  goBack,
+  owner,
+  passToTreasurer,
+  pickFile,
+  recordIncome,
+  setUpHouses,
+  signIn,
+} from './steps'
 
 test('income that was typed wrongly is returned or voided, and a transfer gets its proof', async ({
   page,
@@ -24,7 +33,7 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await expect(page.getByTestId('refund-saved')).toContainText('Dikembalikan (Tunai)Rp50.000')
   await page.getByTestId('refund-done').click()
   await expect(page.getByTestId('sale-block')).toContainText('Sudah ada retur')
-  await page.goBack()
+  await goBack(page)
 
   await rows.nth(0).click()
   await page.getByTestId('sale-void').click()
@@ -32,7 +41,7 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await page.getByTestId('void-confirm').click()
   await expect(page.getByTestId('sale-voided')).toContainText('Alasan: Tercatat dua kali')
   await expect(page.getByTestId('void-dialog')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
 
   await expect(page.getByTestId('sales-summary')).toHaveText('3 transaksiRp80.000Diretur-Rp50.000')
   await expect(rows).toHaveText([
@@ -56,9 +65,9 @@ test('income that was typed wrongly is returned or voided, and a transfer gets i
   await page.getByTestId('proof-delete-ok').click()
   await expect(page.getByTestId('proof-view')).toBeHidden()
   await expect(page.getByTestId(/^proof-row-/)).toContainText('Belum ada foto bukti.')
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('sale-detail')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
 
   await page.getByTestId('nav-cash').click()
   await expect(page.getByTestId('cash-total')).toContainText('Rp30.000')

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, setUpHouses } from './steps'
+import { createGroup, goBack, setUpHouses } from './steps'
 
 test('bills go out one chat at a time, and only what was sent counts as sent', async ({ page, context }) => {
   await context.route(/^https:\/\/wa\.me/, route => route.fulfill({ body: 'chat' }))
@@ -11,7 +11,7 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await page.getByTestId('mf-phone').fill('0812 3456 7890')
   await page.getByTestId('mf-save').click()
   await expect(page.getByTestId('member-form')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-bills').click()
   await page.getByTestId('bills-issue-all').click()
   await page.getByTestId('bills-issue-ok').click()

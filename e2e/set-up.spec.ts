@@ -3,6 +3,7 @@ import {
   addStaff,
   createGroup,
   fillGroupForm,
+  goBack,
   goOffline,
   lock,
   openSettings,
@@ -60,8 +61,8 @@ test('a treasurer sets up the group and comes back to it, without a network', as
   await pickFile(page, 'pay-qris-pick', 'public/icon-192.png')
   const picture = page.getByRole('img', { name: 'Gambar QRIS' })
   await expect(picture).toHaveJSProperty('naturalWidth', 192)
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await expect(page.getByRole('heading', { name: 'RT 05 Kenanga' })).toBeVisible()
   await openSettings(page, 'payments')
   await expect(picture).toHaveJSProperty('naturalWidth', 192)
@@ -100,7 +101,7 @@ test('a group that grows is asked from when a new fee counts, and gives its coll
 
   await page.getByTestId('settings-staff').click()
   await addStaff(page, 'Joko', 'PETUGAS', '4321')
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('settings-collectors').click()
   const chips = page.getByTestId(/^collector-.*-[ABC]$/)
   await expect(chips).toHaveCount(3)

@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import {
   choosePayer,
   createGroup,
+  goBack,
   issueBills,
   openSettings,
   pickFile,
@@ -71,7 +72,7 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
   await expect(page.getByTestId('expense-save')).toBeEnabled()
   await pickFile(page, 'expense-gallery', 'public/icon-512.png')
   await page.getByTestId('expense-save').click()
-  await page.goBack()
+  await goBack(page)
   await page.getByRole('button', { name: 'Lanjut isi' }).click()
   await expect(page.getByTestId('expense-photo')).toBeVisible()
 
@@ -132,7 +133,7 @@ test('whoever taps on after opening the payment saves none; the board two pages 
   await expect(page.getByTestId('pay-done')).toContainText('Rp50.000')
   await page.getByTestId('pay-close').click()
   await expect(page.getByTestId('pay-done')).toBeHidden()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('house-A-1')).toHaveAttribute('data-state', 'SEBAGIAN')
 })
 
@@ -176,7 +177,7 @@ test('back during a payment that can still be undone asks first; pressed as a fo
   await issueBills(page)
   await choosePayer(page, 'A1')
   await page.getByTestId('pay-save').click()
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByText('Buang isian ini?')).toBeVisible()
   await expect(page.getByTestId('pay-undo')).toBeHidden()
   await page.getByRole('button', { name: 'Lanjut isi' }).click()

@@ -45,8 +45,25 @@ export async function issueBills(page: Page): Promise<void> {
   await page.getByTestId('bills-issue-all').click()
   await page.getByTestId('bills-issue-ok').click()
   await expect(page.getByRole('heading', { name: 'Kirim tagihan' })).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('nav-home').click()
+}
+
+/** How much is open above the first page, and which of its tabs shows. */
+export const placeOf = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const openTab = document.querySelector('nav [aria-current="true"]')?.textContent
+    return `${document.querySelectorAll('main > div:first-child > div').length - 1} ${openTab}`
+  })
+
+/**
+ * The phone's back button: one press, and a look at what it did. Playwright's own `goBack` isn't that button. It looks
+ * up an entry of the history and then goes there, so it does nothing if the program's own step back came first.
+ */
+export async function goBack(page: Page): Promise<void> {
+  const before = await placeOf(page)
+  await page.evaluate(() => setTimeout(() => history.back())) // once the program knows that what is in sight was drawn
+  await expect.poll(() => placeOf(page), { message: 'back leads on', intervals: [30] }).not.toBe(before)
 }
 
 /** From the home to the payment form of a house, such as "A1". */
@@ -123,8 +140,8 @@ export async function addStaff(page: Page, name: string, role: string, pin: stri
 export async function passToTreasurer(page: Page, name: string, pin: string): Promise<void> {
   await openSettings(page, 'staff')
   await addStaff(page, name, 'CASHIER', pin)
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await lock(page)
   await signIn(page, name.toLowerCase(), pin)
 }

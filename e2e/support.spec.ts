@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { createGroup, lock, openSettings } from './steps'
+import { createGroup, goBack, lock, openSettings } from './steps'
 import { test } from './with-server'
 
 /** Hands a message to the service worker, as the browser's push service would. */
@@ -39,7 +39,7 @@ test("from an error's bar to the team's answer", async ({ page, server }) => {
   await expect(page.getByTestId('support-done-text')).toContainText('Laporan terkirim')
   await page.getByTestId('support-done-view').click()
   await expect(page.getByTestId('support-status')).toHaveText('Diterima')
-  await page.goBack()
+  await goBack(page)
 
   const [{ number, category }] = server.support.tickets
   expect(category).toBe('APP_ERROR')
@@ -50,7 +50,7 @@ test("from an error's bar to the team's answer", async ({ page, server }) => {
   await expect(page.getByTestId('support-ticket')).toContainText('Sudah kami perbaiki.')
   await page.getByTestId('support-close').click()
   await expect(page.getByTestId('support-reopen')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
   await openSettings(page, 'support')
   await expect(page.getByTestId('support-help-list')).toContainText('1 laporan')
   await page.getByTestId('support-help-list').click()

@@ -3,6 +3,7 @@ import type { StandIn } from '../src/testing/server/stand-in'
 import {
   choosePayer,
   createGroup,
+  goBack,
   issueBills,
   openSettings,
   owner,
@@ -58,7 +59,7 @@ test('a payment that is still held back keeps the tab open, and leaves with whoe
   await issueBills(page)
   await switchSyncOn(page)
   await expect(page.getByTestId('sync-pending')).toContainText('Tidak ada')
-  await page.goBack()
+  await goBack(page)
   await choosePayer(page, 'A1')
   await page.getByTestId('pay-save').click()
   await expect(page.getByTestId('pay-undo-skip')).toBeVisible()
@@ -88,7 +89,7 @@ test('a payment that two phones note is asked about on the home, until one of th
   await second.getByLabel('Kode dari HP lain').fill(await joinCode(page))
   await second.getByTestId('join-go').click()
   await signIn(second, owner.username, owner.pin)
-  await page.goBack()
+  await goBack(page)
 
   server.off = true
   for (const phone of [page, second]) await takePayment(phone, 'A1')
@@ -102,7 +103,7 @@ test('a payment that two phones note is asked about on the home, until one of th
   await page.getByLabel('PIN Anda').fill(owner.pin)
   await page.getByRole('button', { name: 'Lanjut' }).click()
   await expect(page.getByTestId('bill-duplicate')).toHaveCount(0)
-  await page.goBack()
+  await goBack(page)
   await expect(page.getByTestId('home-cash')).toContainText('Rp85.000')
   await expect(page.getByTestId('home-doubtful')).toHaveCount(0)
   await syncFromHome(page)
@@ -121,12 +122,12 @@ withoutServer('a build without a server says so, and sends nothing', async ({ pa
   await page.getByTestId('welcome-join').click()
   await expect(page.getByText(sentence)).toBeVisible()
   await expect(page.getByTestId('join-go')).toHaveCount(0)
-  await page.goBack()
+  await goBack(page)
   await createGroup(page)
   await page.getByTestId('home-sync').click()
   await expect(page.getByText(sentence)).toBeVisible()
   await expect(page.getByTestId('sync-on')).toHaveCount(0)
-  await page.goBack()
+  await goBack(page)
 
   await page.getByTestId('home-announce').click()
   await page.getByTestId('ann-new').click()
@@ -137,8 +138,8 @@ withoutServer('a build without a server says so, and sends nothing', async ({ pa
   await expect(page.getByText('Aplikasi tidak mengabari siapa pun')).toBeVisible()
   await page.getByTestId('ann-confirm').click()
   await expect(page.getByTestId('ack-barrier')).toContainText('lewat WhatsApp')
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
 
   await openSettings(page)
   await expect(page.getByTestId('settings-support')).toBeVisible()
@@ -146,15 +147,15 @@ withoutServer('a build without a server says so, and sends nothing', async ({ pa
   await page.getByTestId('settings-link').click()
   await expect(page.getByTestId('link-settings')).toContainText(sentence)
   await expect(page.getByTestId('link-save')).toHaveCount(0)
-  await page.goBack()
+  await goBack(page)
   await page.getByTestId('settings-profile').click()
   const tile = page.getByTestId(/^public-profile-tile-/)
   await expect(tile).toContainText(sentence)
   await tile.click()
   await expect(page.getByTestId('pp-list')).toContainText(sentence)
   await expect(page.getByTestId('pp-save')).toHaveCount(0)
-  await page.goBack()
-  await page.goBack()
+  await goBack(page)
+  await goBack(page)
   await page.getByTestId('settings-support').click()
   await expect(page.getByTestId('support-team-hours')).toHaveCount(0)
   await page.getByTestId('support-help-report').click()
@@ -166,7 +167,7 @@ async function syncFromHome(page: Page): Promise<void> {
   await page.getByTestId('home-sync').click()
   await page.getByTestId('sync-now').click()
   await expect(page.getByText('Data sudah sama dengan server')).toBeVisible()
-  await page.goBack()
+  await goBack(page)
 }
 
 async function joinCode(page: Page): Promise<string> {

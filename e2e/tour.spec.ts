@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page, test } from '@playwright/test'
 import axe from 'axe-core'
-import { enterSample, lock, signIn } from './steps'
+import { enterSample, goBack, lock, placeOf, signIn } from './steps'
 
 /*
  * Opens whatever the home and the settings of the sample group offer. The entries are taken from the screen, so a new
@@ -55,15 +55,13 @@ for (const { role, username, colorScheme } of officers) {
   })
 }
 
-const layers = (page: Page) => page.locator('main > div:first-child > div')
-const topPage = (page: Page) => layers(page).last()
+const topPage = (page: Page) => page.locator('main > div:first-child > div').last()
 
 /** Taps each button of the area, inspects the page, dialog, tab or message that it brings, and comes back. */
 async function visitEntries(page: Page, area: Locator, inspect: (name: string) => Promise<void>) {
   await expect(area).toBeVisible()
-  const openTab = page.locator('nav [aria-current="true"]').first()
   const message = page.locator('[data-message-place] p')
-  const place = async () => `${await layers(page).count()} ${await openTab.textContent()}`
+  const place = () => placeOf(page)
   const start = await place()
   const buttons = area.getByRole('button', { disabled: false })
   const names = await buttons.evaluateAll(all =>
@@ -80,7 +78,7 @@ async function visitEntries(page: Page, area: Locator, inspect: (name: string) =
     await expect.poll(hasAnswered, { message: `${name} does something`, intervals: [30] }).toBe(true)
     await inspect(name)
     if ((await place()) === start) continue
-    await page.goBack()
+    await goBack(page)
     await expect.poll(place, { message: `back from ${name}`, intervals: [30] }).toBe(start)
   }
 }

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { test as base, expect, type Page } from '@playwright/test'
 import { buildWithoutServer as buildA, buildWithServer as buildB } from './builds'
 import { startStaticHost } from './static-host'
-import { createGroup, downloadOf, openSettings, owner, signIn } from './steps'
+import { createGroup, downloadOf, goBack, openSettings, owner, signIn } from './steps'
 
 // B is built after A, and so has the higher build number.
 const test = base.extend<{ host: Awaited<ReturnType<typeof startStaticHost>> }>({
@@ -118,7 +118,7 @@ test('a version that is too old blocks, lets only the owner take the books, and 
   await expect(page.getByText('Username atau PIN salah')).toBeVisible()
   await page.getByTestId('backup-pin-field').fill(owner.pin)
   await downloadOf(page, 'backup-pin-ok')
-  await page.goBack()
+  await goBack(page)
 
   await page.getByTestId('update-now').click()
   await expect(page.getByText('Pembaruan gagal dipasang.')).toBeVisible()
