@@ -6,11 +6,12 @@ import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
 import { storedPeriods } from '../../billing/schedules/schedule-runs'
 import { type BillSchedule, requireBillSchedule } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, queryOne } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { todayKeyInZone } from '../../group/settings'
 import { newInvalidError, newNotFoundError, unlessRefused } from '../../shared/errors'
 import { addMonthsToKey } from '../../shared/periods'
+import { leftUnbilled } from '../ledger/owed-bills'
 import { termsAhead } from '../members/fees/member-terms'
 
 const MOST_MONTHS = 12
@@ -99,8 +100,8 @@ function selectPrepaidPeriods(
   const planner = requireBillingApp(schedule.app).makePlanner(db, schedule)
   const lastMonth = addMonthsToKey(firstDay.slice(0, 7), months + 2)
   const versions = termsAhead(db, schedule.ref_id, lastMonth)
-  const { issued } = storedPeriods(db, schedule.id)
-  const plan = planScheduleInvoices(planner, versions, `${lastMonth}-28`, issued)
+  const settled = new Set([...storedPeriods(db, schedule.id).issued, ...monthsLeftUnbilled(db, schedule.id)])
+  const plan = planScheduleInvoices(planner, versions, `${lastMonth}-28`, settled)
   if (plan.error) throw newInvalidError('Bayar di muka tidak bisa dibuat')
 
   const open = plan.invoices.filter(({ periodTo }) => periodTo >= firstDay)
@@ -110,3 +111,11 @@ function selectPrepaidPeriods(
     lines: planned.lines.map(line => ({ ...line, detail: { ...line.detail, prepaid: true } })),
   }))
 }
+
+const monthsLeftUnbilled = (db: AppDatabase, scheduleId: string): string[] =>
+  queryAll<{ period: string }>(
+    db,
+    `SELECT period FROM bill_invoices i
+     WHERE schedule_id = ? AND deleted_at IS NULL AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND ${leftUnbilled(db)}`,
+    [scheduleId],
+  ).map(({ period }) => period)

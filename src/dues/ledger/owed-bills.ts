@@ -1,4 +1,6 @@
 import { GIVEN_BACK } from '../../billing/invoices'
+import type { AppDatabase } from '../../core/database'
+import { inTheseBooks } from '../../group/group-kind'
 import { formatBillPeriod } from '../../shared/bill-periods'
 
 /** A condition on the bills `i`: payments are taken for them. */
@@ -13,3 +15,12 @@ const CALLED_OFF = `(i.period, i.location_id) IN (SELECT '${formatBillPeriod({ k
  * this, or by a row's `isOwed`. What nobody owes can still be paid, from the bill's own page.
  */
 export const OWED = `${PAYABLE} AND NOT ${GIVEN_BACK} AND NOT ${CALLED_OFF}`
+
+/**
+ * A condition on the drafts `i`. Where nobody was billed on purpose, as in a month without play, the closing has said so:
+ * what was there when the last month's report came out is neither forgotten nor among the months that are paid ahead.
+ */
+export const leftUnbilled = (db: AppDatabase): string => `EXISTS (SELECT 1 FROM (
+  SELECT max(period) AS period, published_at AS at FROM vivov_closings
+  WHERE kind = 'BULAN' AND status = 'TERBIT' AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}) report
+  WHERE i.period <= report.period AND i.created_at < report.at)`

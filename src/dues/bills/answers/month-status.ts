@@ -1,8 +1,7 @@
 import { type AppDatabase, queryOne } from '../../../core/database'
-import { requireStoreLocationId } from '../../../core/device-location'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
-import { OWED } from '../../ledger/owed-bills'
+import { leftUnbilled, OWED } from '../../ledger/owed-bills'
 import { queryDuesInvoiceRows } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
@@ -45,19 +44,12 @@ export function loadMonthBillStatus(context: ServiceContext, month: string): Due
   }
 }
 
-/**
- * What isn't for a month has a period that begins with a letter, and so stands behind them all. Where nobody was billed on
- * purpose, as in a month without play, the closing has said so: what was there when the last month's report came out is
- * forgotten no more.
- */
+/** What isn't for a month has a period that begins with a letter, and so stands behind them all. */
 export const findForgottenDrafts = (db: AppDatabase, before: string): ForgottenDrafts | undefined =>
   queryOne(
     db,
-    `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i, (
-       SELECT max(period) AS period, published_at AS at FROM vivov_closings
-       WHERE location_id = ? AND kind = 'BULAN' AND status = 'TERBIT' AND deleted_at IS NULL) report
+    `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')
-       AND +i.period < ? AND (i.period <= report.period AND i.created_at < report.at) IS NOT TRUE
-       AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
-    [requireStoreLocationId(db), before],
+       AND +i.period < ? AND NOT ${leftUnbilled(db)} AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
+    [before],
   )

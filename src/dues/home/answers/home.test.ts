@@ -6,6 +6,7 @@ import { openShift } from '../../../cash/shifts'
 import { insertRow, updateRows } from '../../../core/database'
 import { listPeriodBills } from '../../bills/kit-invoices'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
+import { quoteMemberPrepay } from '../../bills/prepayment'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../../doors'
 import { runVivovSetup } from '../../../setup/first-setup'
@@ -97,12 +98,14 @@ test('months that nobody issued are mentioned until they are', async () => {
   expect(await waiting()).toEqual([0, undefined])
 })
 
-test('a month without play is named before its report is out, and no more afterwards', async () => {
+test('a month without play is named and can be paid before its report is out, and neither afterwards', async () => {
   setUpHouses()
   moveClock('2025-04-01')
   const named = async (month: string) => (await group.ask('closings', 'page', month)).shown?.forgottenBills
   const onHome = async () => (await figures()).bills!.forgotten
   const bill = () => generateDueDuesInvoices(group.context)
+  const [{ id: house }] = loadVivovMembers(group.db)
+  const paidAhead = () => quoteMemberPrepay(group.context, house, 1).periods.map(({ period }) => period)
   bill()
   expect(await named('2025-02')).toEqual({ count: 10, month: '2025-02' })
   expect(await named('2025-03')).toEqual({ count: 20, month: '2025-02' })
@@ -111,8 +114,10 @@ test('a month without play is named before its report is out, and no more afterw
   createMemberFromForm(group.context, { code: 'B-1', firstBilledMonth: '2025-02' })
   bill()
   expect(await onHome()).toEqual({ count: 12, month: '2025-02' })
+  expect(paidAhead()).toEqual(['2025-03']) // until the next due day
   publishClosing(group.context, '2025-03')
   expect(await onHome()).toBeUndefined()
+  expect(paidAhead()).toEqual(['2025-04'])
 })
 
 test.each([
