@@ -28,6 +28,8 @@ test('on a small phone lists and warnings are in sight, and back leads to the fi
   await expect(page.getByTestId('house-A-1')).toBeInViewport({ ratio: 0.99 })
   await goBack(page)
   await choosePayer(page, 'A1')
+  await page.getByTestId('pay-prepay-1').click()
+  await expect(page.getByTestId('pay-prepay-note')).toBeInViewport({ ratio: 0.99 })
   await page.getByTestId('pay-amount').fill('850000')
   await expect(page.getByTestId('pay-hint')).toBeInViewport({ ratio: 0.99 })
   await savePayment(page)

@@ -10,7 +10,7 @@ export const vivov = {
   setting: 'vivov',
   defaults: {
     due: { day: 10, draftDaysBefore: 9 },
-    prepayMonths: [3, 6, 12],
+    prepayMonths: [1, 3, 6, 12],
     useCreditAuto: true,
     greeting: 'SELAMAT',
     reminders: { stepsDaysAfterDue: [5, 15] },

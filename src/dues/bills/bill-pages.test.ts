@@ -68,6 +68,7 @@ test('whoever owes longest stands first, and every open bill is on the form', ()
     [april, 50_000],
   ])
   expect(form.monthsAhead.map(({ months, total }) => [months, total])).toEqual([
+    [1, 50_000],
     [3, 150_000],
     [6, 300_000],
     [12, 600_000],

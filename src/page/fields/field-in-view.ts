@@ -10,7 +10,10 @@ export function keepFieldInView() {
 
 const showAll = (element: Element) => element.scrollIntoView({ block: 'nearest' })
 
-/** A choice can bring more fields right below it, behind "Simpan": they come into view, as far as the choice stays in it. */
+/**
+ * A choice can bring more fields right below it, or what it costs, behind "Simpan": they come into view, as far as the
+ * choice stays in it.
+ */
 export function showFieldsOfChoice() {
   const added = new Set<Node>()
   let choice: Element | null = null
@@ -38,14 +41,14 @@ export function showFieldsOfChoice() {
   }
 }
 
-/** The last of the new elements that follow the choice, if there is a field among them. */
+/** The last of the new elements that follow the choice, if there is a field or a paragraph among them. */
 function fieldsBelow(choice: Element, added: ReadonlySet<Node>): Element | undefined {
   let last: Element | undefined
   let hasField = false
   for (let row: Element | null = choice; row && !last; row = row.parentElement)
     for (let next = row.nextElementSibling; next && added.has(next); next = next.nextElementSibling) {
       last = next
-      hasField ||= next.matches(FIELDS) || next.querySelector(FIELDS) !== null
+      hasField ||= next.matches(`p, ${FIELDS}`) || next.querySelector(FIELDS) !== null
     }
   return hasField ? last : undefined
 }

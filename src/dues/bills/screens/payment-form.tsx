@@ -43,6 +43,7 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
   const isFromCredit = method === 'SALDO'
   const fromCredit = payableFromCredit(credits, chosen, ahead?.total ?? 0)
   const isTooMuch = isFromCredit && total > 0 && amount > fromCredit
+  const hasNothingToPay = bills.length === 0 && months === 0
 
   const tick = (id: string, isTicked: boolean) => {
     setTicked(isTicked ? [...ticked, id] : ticked.filter(other => other !== id))
@@ -63,6 +64,9 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
     await pay({ memberId, invoiceIds, monthsAhead: months, amount, method, key })
   })
 
+  const payAhead = monthsAhead.length > 0 && (
+    <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />
+  )
   return (
     <PageFrame
       title="Terima pembayaran"
@@ -76,9 +80,10 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
                 : 'Saldo ini bukan milik yang ditagih. Pilih tagihan atau cara bayar lain.'}
             </SaveHint>
           )}
-          {!isFromCredit && amount > total && (
+          {!isFromCredit && total > 0 && amount > total && (
             <SaveHint testId="pay-hint">
               Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {creditOf}.
+              {method === 'CASH' && ` Ada kembalian? Tulis ${formatRupiah(total)}.`}
             </SaveHint>
           )}
           <Text>Dipilih: {formatRupiah(total)}</Text>
@@ -86,7 +91,7 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
             icon={<SaveIcon />}
             onClick={() => save()}
             busy={save.busy}
-            disabled={isTooMuch || (bills.length === 0 && months === 0)}
+            disabled={isTooMuch || hasNothingToPay}
             testId="pay-save"
           >
             {save.busy ? 'Menyimpan…' : 'Simpan & kirim kuitansi'}
@@ -98,21 +103,24 @@ export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
       {bills.length > 0 ? (
         <OpenBills bills={bills} ticked={ticked} onTick={tick} />
       ) : (
-        <Text>
-          {monthsAhead.length > 0
-            ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
-            : 'Tagihan ini sudah lunas.'}
-        </Text>
+        <>
+          <Text>
+            {payAhead
+              ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
+              : 'Tagihan ini sudah lunas.'}
+          </Text>
+          {payAhead}
+        </>
       )}
       <RupiahAmountField
         label="Jumlah diterima"
-        help="Boleh sebagian. Lebih dari tagihan jadi saldo."
+        help={hasNothingToPay ? undefined : 'Boleh sebagian. Lebih dari tagihan jadi saldo.'}
         value={amount}
         onChange={setTypedAmount}
         testId="pay-amount"
       />
       <PaymentMethod form={form} value={method} onChange={setMethod} />
-      {monthsAhead.length > 0 && <MonthsAhead quotes={monthsAhead} value={ahead} onChange={chooseAhead} />}
+      {bills.length > 0 && payAhead}
       {chooseOther && <Button onClick={chooseOther}>Pilih {payerWord.toLowerCase()} lain</Button>}
     </PageFrame>
   )
