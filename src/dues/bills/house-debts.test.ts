@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { runBillSchedule } from '../../billing/schedules/schedule-runs'
 import { queryAll } from '../../core/database'
+import type { ServiceContext } from '../../core/service-context'
 import { mergeCustomerGroup } from '../../customers/merge-group'
 import { aBilledHouse } from '../../testing/billed-house'
 import { aGroup, moveClock } from '../../testing/group'
@@ -10,7 +11,9 @@ import { listLongUnpaidMembers } from '../members/answers/long-unpaid'
 import { loadMemberDetail } from '../members/answers/member-detail'
 import { changeMainContact } from '../members/move-in'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
+import { loadUnpaidBills } from './answers/unpaid-bills'
 import { issueReadyBills } from './issue-bills'
+import { listPeriodBills } from './kit-invoices'
 import { payMemberInvoices } from './pay-member-invoices'
 
 test('a house is asked for one sum everywhere, and what who lived there before still owes stands apart', async () => {
@@ -56,8 +59,8 @@ test('a house is asked for one sum everywhere, and what who lived there before s
   expect(asked()).toEqual({ sums: [0], apart })
 })
 
-test('the owner of two houses, whose contacts are merged, is asked for both', async () => {
-  const { db, context } = await aGroup()
+test('the owner of two houses, whose contacts are merged, is asked for both; what was typed on one of them stands beside the other', async () => {
+  const { db, context, as } = await aGroup()
   const fees = { keamanan: 50_000 }
   for (const code of ['A-1', 'A-2'])
     aBilledHouse(context, { code, scheduleId: code, startOn: '2025-01-10', fees })
@@ -68,4 +71,13 @@ test('the owner of two houses, whose contacts are merged, is asked for both', as
     { memberId: 'member-A-1', rest: 50_000, apart: [] },
     { memberId: 'member-A-2', rest: 50_000, apart: [] },
   ])
+
+  const [{ billNumber }] = listOwingPayers(context)
+  const [{ id }] = listPeriodBills(context, '2025-01').filter(({ number }) => number === billNumber)
+  payMemberInvoices(context, { invoiceIds: [id], amount: 100_000, method: 'TRANSFER', key: 'k' })
+  moveClock('2025-01-20')
+  const reminders = (officer: ServiceContext) =>
+    loadUnpaidBills(officer).reminders.map(({ title, credit }) => [title, credit])
+  expect(reminders(context)).toEqual([['A-2 · Nama belum diisi', 50_000]])
+  expect(reminders(as('PETUGAS'))).toEqual([['A-2 · Nama belum diisi', 0]]) // takes cash only
 })

@@ -1,8 +1,10 @@
 import { type BillInvoice, unpaidRest } from '../../billing/invoices'
+import { allowedBillPaymentMethods, isPaidFromBalance } from '../../billing/payment-methods'
 import { type AppDatabase, insertRow, queryAll, queryOne, updateRows } from '../../core/database'
 import { stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { freeCreditBalance } from '../../customers/credit'
 import { inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings, todayKeyInZone } from '../../group/settings'
 import { addDaysToKey, daysBetween, parseIsoDate } from '../../shared/dates'
@@ -20,6 +22,8 @@ export interface ReminderCandidate {
 export interface BillReminderItem extends ReminderCandidate {
   title: string
   subtitle: string
+  /** Left with the group by who owes the bill: it can pay it. */
+  credit: number
 }
 
 /** Once per bill and step, on whichever phone. */
@@ -53,7 +57,12 @@ function withoutSent(db: AppDatabase, candidates: readonly ReminderCandidate[]):
 }
 
 /** Today's reminders, of the open bills that the officer may see and in their order. */
-export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoiceRow[]): BillReminderItem[] {
+export function listReminderItems(
+  context: ServiceContext,
+  openBills: readonly DuesInvoiceRow[],
+): BillReminderItem[] {
+  const { db } = context
+  const canUseCredit = allowedBillPaymentMethods(context).some(isPaidFromBalance)
   const candidates = new Map(listDueReminders(db).map(candidate => [candidate.invoiceId, candidate]))
   const today = parseIsoDate(todayKeyInZone(db))
   return openBills.flatMap(row => {
@@ -65,6 +74,7 @@ export function listReminderItems(db: AppDatabase, openBills: readonly DuesInvoi
       ...candidate,
       title: payerLabel(row.memberCode, row.name),
       subtitle: `${row.periodLabel}: ${rest}, ${daysLate} hari lewat jatuh tempo`,
+      credit: canUseCredit ? freeCreditBalance(context, row.invoice.customer_id) : 0,
     }
   })
 }

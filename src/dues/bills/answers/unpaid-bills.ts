@@ -24,7 +24,7 @@ export function loadUnpaidBills(context: ServiceContext) {
   const rows = listOpenDuesInvoices(context)
   const open = toKitInvoices(context, rows)
   return {
-    reminders: listReminderItems(context.db, rows),
+    reminders: listReminderItems(context, rows),
     /** Other phones learn what this one has sent. */
     isShared: !context.barrierTo('sync'),
     noBillText: noOpenBillText(context.db),

@@ -10,6 +10,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { Heading, Text } from '../../../page/layout/text'
 import { showInfoSnackbar, useUndoBar } from '../../../page/messages/messages'
 import { SaveHint } from '../../../page/rows/notice-card'
+import type { BillPaymentMethod } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import type { MonthsAheadQuote, PayerCredit } from '../answers/payment-form'
 import type { KitInvoice } from '../kit-invoices'
@@ -17,6 +18,7 @@ import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
   form: Answer<'bills', 'paymentForm'>
+  firstMethod: BillPaymentMethod
   chooseOther?: () => void
   onPaid: (results: Answer<'bills', 'pay'>) => void
 }
@@ -25,13 +27,13 @@ interface PaymentFormProps {
  * Everything is filled in already for the payer who hands over what is owed, in cash: the one tap left is the
  * one that saves.
  */
-export function PaymentForm({ form, chooseOther, onPaid }: PaymentFormProps) {
-  const { memberId, payer, payerWord, bills, methods, credits, monthsAhead } = form
+export function PaymentForm({ form, firstMethod, chooseOther, onPaid }: PaymentFormProps) {
+  const { memberId, payer, payerWord, bills, credits, monthsAhead } = form
   const [key] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const [ticked, setTicked] = useState(form.ticked)
   const [months, setMonths] = useState(0)
   const [typedAmount, setTypedAmount] = useState<number>()
-  const [method, setMethod] = useState(methods[0])
+  const [method, setMethod] = useState(firstMethod)
   const holdBack = useUndoBar()
   const pay = useAction('bills', 'pay', { then: onPaid })
 

@@ -9,14 +9,23 @@ interface PaymentPageProps {
   start: PaymentStart
   /** The payer was chosen from a list, to which a button leads back. */
   isChosen?: boolean
+  /** Opened to use what the payer has left with the group. */
+  fromCredit?: boolean
   /** With `true` once the payment is in the books. */
   close: Close<true>
 }
 
 /** One payer's payment, from the ticked bills to the receipt. */
-export function PaymentPage({ start, isChosen, close }: PaymentPageProps) {
+export function PaymentPage({ start, isChosen, fromCredit, close }: PaymentPageProps) {
   const form = useAnswer('bills', 'paymentForm', start)
   const [results, setResults] = useState<Answer<'bills', 'pay'>>()
   if (results) return <PaymentDone payer={form.payer} results={results} close={close} />
-  return <PaymentForm form={form} chooseOther={isChosen ? () => close() : undefined} onPaid={setResults} />
+  return (
+    <PaymentForm
+      form={form}
+      firstMethod={fromCredit ? 'SALDO' : form.methods[0]}
+      chooseOther={isChosen ? () => close() : undefined}
+      onPaid={setResults}
+    />
+  )
 }

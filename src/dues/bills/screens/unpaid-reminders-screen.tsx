@@ -4,17 +4,19 @@ import { Button, IconButton } from '../../../page/buttons/button'
 import { type Answer, ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
 import { PageFrame } from '../../../page/frame/frame'
-import { Heading, Note } from '../../../page/layout/text'
+import { Heading, Note, Text } from '../../../page/layout/text'
 import { useNextInLine } from '../../../page/next-in-line'
 import { EmptyStateText } from '../../../page/rows/empty-state'
 import { ListRow } from '../../../page/rows/list-row'
 import { LongList } from '../../../page/rows/long-list'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { openWhatsAppChat } from '../../../page/sharing'
+import { push } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
 import type { KitInvoice } from '../kit-invoices'
 import type { BillReminderItem } from '../reminders'
 import { BILL_ROW_HEIGHT, BillRow } from './bill-row'
+import { PaymentPage } from './payment-page'
 
 type Unpaid = Answer<'bills', 'unpaid'>
 
@@ -74,16 +76,25 @@ function Reminders({ reminders, isShared }: Pick<Unpaid, 'reminders' | 'isShared
 }
 
 function ReminderRow({ reminder, onSend }: { reminder: BillReminderItem; onSend: () => void }) {
-  const { title, subtitle } = reminder
+  const { title, subtitle, credit, invoiceId } = reminder
+  const payFromCredit = () =>
+    push<true>(close => <PaymentPage start={{ invoiceId }} fromCredit close={close} />)
   return (
     <ListRow
       icon={<BellIcon />}
       title={title}
       detail={subtitle}
       wholeDetail
+      onClick={credit > 0 ? payFromCredit : undefined}
       action={<IconButton icon={<ChatIcon />} onClick={onSend} label={`Kirim WA ke ${title}`} />}
       testId={`remind-${title}-${subtitle}`}
-    />
+    >
+      {credit > 0 && (
+        <Text size="small" tone="warning">
+          Ada saldo {formatRupiah(credit)}: pakai dulu
+        </Text>
+      )}
+    </ListRow>
   )
 }
 
