@@ -46,8 +46,8 @@ export interface NotedMember {
   begins: number
   pages: Record<number, Page>
   reliefs: NotedRelief[]
-  /** The months that were paid ahead. */
-  ahead: Set<number>
+  /** What the bills that are out asked for, by month, also those that were paid ahead. */
+  billed: Map<number, Page['charges']>
 }
 
 export interface Notebook {
@@ -59,10 +59,12 @@ export interface Notebook {
   members: NotedMember[]
 }
 
-const pagesFrom = ({ last }: Notebook, from: number) =>
-  Array.from({ length: last - from + 1 }, (_, index) => from + index)
+const pagesBetween = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index)
 
-const isInCycle = (fee: NotedFee, stands: Charge | undefined) =>
+const pagesFrom = ({ last }: Notebook, from: number) => pagesBetween(from, last)
+
+const isInCycle = (fee: Pick<NotedFee, 'every' | 'yearlyIn'>, stands: Charge | undefined) =>
   stands?.every === fee.every && stands.yearlyIn === fee.yearlyIn
 
 /** Whoever pays the fee in the same cycle already goes on counting its turns. */
@@ -74,31 +76,75 @@ function chargeOf(fee: NotedFee, classId: string, stands: Charge | undefined): C
   return { price, every, yearlyIn, start: yearlyIn === undefined ? Math.min(start, goesOn) : undefined }
 }
 
-/** Until a fee begins in a new cycle, the old one goes on; where months are paid ahead, until its first turn that isn't. */
-function hasBegun(fee: NotedFee, start: number, { ahead }: NotedMember, month: number, stands?: Charge) {
-  const { every, yearlyIn } = fee
-  let turn = start
-  if (stands && every > 1 && yearlyIn === undefined) while (ahead.has(turn)) turn += every
-  return month >= turn || isInCycle(fee, stands)
+/**
+ * From when the fee is asked in its new cycle. A bill for three months covers them all: whoever has got it, or gets it
+ * before the others begin, begins after them. A yearly fee that only moves is asked once in each year.
+ */
+function beginning(name: string, fee: NotedFee, start: number, { pages, billed }: Paid, step = 1): number {
+  const isOut = (month: number) => month < start || billed.has(month)
+  const askedIn = (month: number, charges = pages[month]?.charges) => {
+    const charge = charges?.[name]
+    return charge && isDue(charge, month) ? [{ month, ...charge }] : []
+  }
+  const asked = [...new Set([...pagesBetween(start - 12, start - 1), ...billed.keys()])].flatMap(month =>
+    askedIn(month, billed.get(month)),
+  )
+  const yearOf = (month: number) => Math.floor(month / 12)
+  const isPaidFor = (month: number) => {
+    const stands = pages[month]?.charges[name]
+    if (isInCycle(fee, stands)) return false
+    if (fee.every === 12) {
+      const turn = month + (((fee.yearlyIn ?? month) + 12 - (month % 12)) % 12)
+      if (asked.some(one => one.every === 12 && yearOf(one.month) === yearOf(turn))) return true
+      if (stands?.every === 12 && (yearOf(turn) > yearOf(month) || isOut(turn))) return true
+    }
+    if (fee.yearlyIn !== undefined) return false
+    if (stands && fee.every > 1 && isOut(month)) return true
+    return asked.some(one => one.yearlyIn === undefined && one.month + one.every > month)
+  }
+  let month = start
+  for (; isPaidFor(month); month += step) if (step === 1) asked.push(...askedIn(month))
+  return month
 }
+
+type Paid = Pick<NotedMember, 'pages' | 'billed'>
+
+/** The first turn of one member, who may have paid ahead. */
+const firstTurn = (name: string, fee: NotedFee, start: number, member: Paid) =>
+  beginning(name, fee, start, member, fee.yearlyIn === undefined ? fee.every : 1)
+
+/** As for all who haven't. */
+const firstTurnOfAll = (name: string, fee: NotedFee, from: number, { pages }: Paid) =>
+  beginning(name, fee, from, { pages, billed: new Map() })
 
 /** Whoever is new or returns takes what is newest; but a fee that begins later stays as it is until then. */
 export function takeNewest(book: Notebook, member: NotedMember, from: number): void {
   const before = JSON.stringify(member.pages)
+  const chargesIn = newestCharges(book, member, from)
   for (const month of pagesFrom(book, from))
-    member.pages[month] = { dueDay: book.dueDay, charges: newestCharges(book, member, month, from) }
+    member.pages[month] = { dueDay: book.dueDay, charges: chargesIn(month) }
   if (JSON.stringify(member.pages) !== before) member.begins = from
 }
 
-function newestCharges(book: Notebook, member: NotedMember, month: number, from: number): Page['charges'] {
-  const known = member.pages[month]?.charges
-  const charges = Object.entries(book.fees).map(([name, fee]) => {
-    const stands = known?.[name]
-    const start = fee.start ?? from
-    const waits = known && !hasBegun(fee, start, member, month, stands) && fee.prices[member.classId]
-    return [name, waits ? stands : chargeOf({ ...fee, start }, member.classId, stands)]
+function newestCharges(
+  book: Notebook,
+  member: NotedMember,
+  from: number,
+): (month: number) => Page['charges'] {
+  const fees = Object.entries(book.fees).map(([name, saved]) => {
+    const start = saved.start ?? firstTurnOfAll(name, saved, from, member)
+    const begins = firstTurn(name, saved, start, member)
+    return { name, fee: { ...saved, start: saved.start ?? begins }, begins }
   })
-  return Object.fromEntries(charges)
+  return month => {
+    const known = member.pages[month]?.charges
+    const charges = fees.map(({ name, fee, begins }) => {
+      const stands = known?.[name]
+      const waits = known && month < begins && !isInCycle(fee, stands) && fee.prices[member.classId]
+      return [name, waits ? stands : chargeOf(fee, member.classId, stands)]
+    })
+    return Object.fromEntries(charges)
+  }
 }
 
 /** Another class costs something else from next month on, or from the first one that is owed where none is billed yet. */
@@ -109,32 +155,41 @@ export function changeClass(book: Notebook, member: NotedMember, classId: string
   const from = isBilled ? Math.max(book.now + 1, first) : unbilled
   member.classId = classId
   const before = JSON.stringify(member.pages)
+  const chargesIn = newestCharges(book, member, from)
   for (const month of pagesFrom(book, from)) {
     const page = member.pages[month]
-    if (page) page.charges = newestCharges(book, member, month, from)
+    if (page) page.charges = chargesIn(month)
   }
   if (from > book.now && JSON.stringify(member.pages) !== before) member.begins = from
 }
 
 /** The fee that was just saved, and those that were put off. One that is on the last page already waits for its month. */
 export function applyFees(book: Notebook, saved: string, from: number, isIssued: boolean): void {
+  const active = book.members.filter(({ left }) => left === undefined)
+  const open = isIssued ? from + 1 : from
   for (const [name, fee] of Object.entries(book.fees)) {
-    const start = fee.every > 1 && fee.yearlyIn === undefined && isIssued ? from + 1 : from
+    const starts = active
+      .filter(({ pages }) => pages[open]?.charges[name])
+      .map(member => firstTurnOfAll(name, fee, open, member))
+      .sort((a, b) => a - b)
+    const first = starts.at(starts.length / 2) ?? open // of most
+    const start = first > open || (fee.every > 1 && fee.yearlyIn === undefined) ? first : from
     if (fee.start === undefined || (name === saved && start < fee.start)) fee.start = start
   }
-  for (const member of book.members) {
-    const { left, classId, pages } = member
-    if (left !== undefined) continue
+  for (const member of active) {
+    const { classId, pages } = member
     const last = { ...pages[book.last].charges }
     for (const [name, fee] of Object.entries(book.fees)) {
       const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId, last[name]))
       if (name !== saved && isKnown) continue
+      const begins = firstTurn(name, fee, fee.start!, member)
       for (const month of pagesFrom(book, from)) {
         const page = pages[month]
         if (!page || month < member.first) continue
         const stands = page.charges[name]
         const charge = chargeOf(fee, classId, stands)
-        if (!charge || hasBegun(fee, fee.start!, member, month, stands)) page.charges[name] = charge
+        const hasBegun = month >= begins || isInCycle(fee, stands)
+        if (!charge || hasBegun) page.charges[name] = charge
       }
     }
   }
@@ -146,17 +201,25 @@ export function comeBack(book: Notebook, member: NotedMember): void {
   member.left = undefined
   for (const month of pagesFrom(book, left + 1))
     if (month <= book.now) delete member.pages[month]
-    else if (left < book.now && member.pages[month]) member.pages[month].charges = {}
+    else if (left < book.now && member.pages[month])
+      member.pages[month] = { dueDay: book.dueDay, charges: {} }
   takeNewest(book, member, Math.max(book.now + 1, member.first))
 }
 
 const isDue = ({ every, yearlyIn, start = 0 }: Charge, month: number) =>
   yearlyIn === undefined ? month >= start && (month - start) % every === 0 : month % 12 === yearlyIn
 
+export const chargesDue = ({ pages }: Paid, month: number): [fee: string, Charge][] =>
+  Object.entries(pages[month]?.charges ?? {}).flatMap(([name, charge]) =>
+    charge && isDue(charge, month) ? [[name, charge]] : [],
+  )
+
 /** What a month asks for, by the prices on another month's page; nothing where no fee has its turn. */
 export function owed(member: NotedMember, month: number, pricesOf = month): number | undefined {
   if (month > (member.left ?? month)) return undefined
-  const due = Object.entries(member.pages[pricesOf]?.charges ?? {}).flatMap(([name, charge]) => {
+  const due = Object.entries(member.pages[pricesOf]?.charges ?? {}).flatMap(([name, priced]) => {
+    const own = member.pages[month]?.charges[name]
+    const charge = priced && own && !isInCycle(own, priced) ? own : priced
     if (!charge || !isDue(charge, month)) return []
     const relief = member.reliefs
       .filter(({ fee, from, until }) => fee === name && from <= month && month <= until)
@@ -170,7 +233,7 @@ export function owed(member: NotedMember, month: number, pricesOf = month): numb
   return due.length > 0 ? due.reduce((sum, amount) => sum + amount) : undefined
 }
 
-/** Each month ahead by the prices of this one, or of the first by the member's class. */
+/** Each month ahead by the prices of this one, or of the first by the member's class, as long as the cycle is the same. */
 export const owedAhead = ({ now }: Notebook, member: NotedMember, month: number): number | undefined =>
   owed(member, month, Math.min(month, Math.max(now, member.begins)))
 

@@ -90,6 +90,7 @@ export interface ScheduleTermsVersion {
 
 export interface SavedTermsVersion extends ScheduleTermsVersion {
   id: string
+  at: string
 }
 
 export function requireBillSchedule(db: AppDatabase, id: string): BillSchedule {
@@ -102,7 +103,10 @@ export function requireBillSchedule(db: AppDatabase, id: string): BillSchedule {
   return schedule
 }
 
-export type StoredTerms = Pick<Row<'bill_schedule_terms'>, 'id' | 'effective_on' | 'reason' | 'terms_json'>
+export type StoredTerms = Pick<
+  Row<'bill_schedule_terms'>,
+  'id' | 'effective_on' | 'reason' | 'terms_json' | 'at'
+>
 
 /**
  * In the order in which they were saved, the same on every phone. Damaged ones are an error, unless the caller knows
@@ -115,11 +119,12 @@ export const loadScheduleTermsHistory = (
 ): SavedTermsVersion[] =>
   queryAll<StoredTerms>(
     db,
-    `SELECT id, effective_on, reason, terms_json FROM bill_schedule_terms
+    `SELECT id, effective_on, reason, terms_json, at FROM bill_schedule_terms
      WHERE schedule_id = ? AND deleted_at IS NULL ORDER BY at, id`,
     [scheduleId],
   ).map(stored => ({
     id: stored.id,
+    at: stored.at,
     effectiveOn: stored.effective_on,
     terms: mend ? (soundTerms(stored.terms_json) ?? mend(stored)) : decodeTerms(stored.terms_json),
   }))

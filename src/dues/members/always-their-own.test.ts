@@ -102,7 +102,7 @@ test.each([1, 36, 43, 67])(
     )
     book.fees[FEE] = { prices: fees[0].prices, every: 1, start: FIRST }
     const houses = ids.map((id, index): House => {
-      const begins = { classId: livedIn, since: FIRST, first: FIRST, begins: FIRST, ahead: new Set<number>() }
+      const begins = { classId: livedIn, since: FIRST, first: FIRST, begins: FIRST, billed: new Map() }
       const nothing = { pages: {}, payers: {}, bills: {}, reliefs: [], waiting: [] }
       return { id, name: `A-${index + 1}`, stands: 'DIHUNI', ...begins, ...nothing }
     })
@@ -333,7 +333,7 @@ test.each([1, 36, 43, 67])(
           )
           for (const { month, amount } of open) {
             house.bills[month] = { total: amount!, payer: payerOf(house) }
-            house.ahead.add(month)
+            house.billed.set(month, { ...house.pages[month].charges })
           }
         }
         await pay(house, payerOf(house), { invoiceIds: ticked, amount, monthsAhead: ahead?.months })

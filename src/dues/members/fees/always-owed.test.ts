@@ -7,6 +7,7 @@ import { padTwo } from '../../../shared/dates'
 import {
   applyFees,
   changeClass,
+  chargesDue,
   comeBack,
   monthKey,
   monthOfKey,
@@ -97,7 +98,7 @@ test.each([
           begins: first,
           pages: {},
           reliefs: [],
-          ahead: new Set<number>(),
+          billed: new Map(),
         }
         book.members.push(member)
         takeNewest(book, member, first)
@@ -173,7 +174,11 @@ test.each([
         if (total === 0 || random() < 0.6) return
         const payment = { memberId: member.id, invoiceIds: [], monthsAhead: count, amount: total }
         payMemberInvoices(context, { ...payment, method: 'CASH', key: `${told.length}` })
-        for (const { period } of periods) member.ahead.add(monthOfKey(period))
+        let left = total
+        for (const { period, amount } of periods) {
+          if (left > 0) noteBill(member, monthOfKey(period)) // a free month is billed in its time
+          left -= amount
+        }
         return `${member.name} pays ${count} months`
       },
     }
@@ -186,6 +191,25 @@ test.each([
          WHERE s.ref_id = ? AND (i.status = 'DRAFT') = ? AND i.deleted_at IS NULL ORDER BY period`,
         [id, Number(isDraft)],
       )
+
+    /** For which months and years of a fee each member was asked. */
+    const asked = new Set<string>()
+
+    /** Whatever cycles a fee has had: who paid for three months isn't asked for one of them, nor twice in a year for a yearly one. */
+    function noteBill(member: NotedMember, month: number): void {
+      member.billed.set(month, { ...member.pages[month].charges })
+      for (const [fee, { every, yearlyIn }] of chargesDue(member, month)) {
+        const year = `${member.name}, ${fee}, ${monthKey(month).slice(0, 4)}`
+        const covered = Array.from(
+          { length: every },
+          (_, index) => `${member.name}, ${fee}, ${monthKey(month + index)}`,
+        )
+        const isAgain = yearlyIn === undefined ? every === 1 && asked.has(covered[0]) : asked.has(year)
+        expect(isAgain, [...told, `${covered[0]} again`].join('\n')).toBe(false)
+        if (every === 12) asked.add(year)
+        if (yearlyIn === undefined) for (const one of covered) asked.add(one)
+      }
+    }
 
     /** Every draft asks for what its month's page says, and none is missing. */
     function draftAndCompare(): void {
@@ -211,11 +235,10 @@ test.each([
 
     /** Be it for a typo: a fee that is saved again changes nothing, as the dialog begins with the month that it waits for. */
     function saveFeesAgain(): void {
-      const ahead = loadFeesAhead(db)
-      const fees = listFeeCatalog(db)
-      // Whatever is applied, one that was put off begins with it.
-      if ([...ahead.values()].some(({ isPutOff }) => isPutOff) || fees.some(fee => !fee.startPeriod)) return
-      for (const { id, startPeriod, cycle, ...fee } of fees) {
+      const [fees, ahead] = [listFeeCatalog(db), loadFeesAhead(db)]
+      // One that was put off would come along.
+      if (fees.some(({ id, startPeriod }) => !startPeriod || ahead.get(id)?.isPutOff)) return
+      for (const { id, cycle, ...fee } of fees) {
         const from = ahead.get(id)?.startsIn ?? monthKey(book.now + 1)
         const { every_months: everyMonths = 1, months } = cycle
         saveFeeCatalogEntry(context, { ...fee, everyMonths, months }, id)
@@ -235,11 +258,13 @@ test.each([
         moveClock(`${monthKey(book.now)}-${padTwo(day)}`)
         if (day === issueDay) {
           draftAndCompare()
-          for (const { id, period } of book.members.flatMap(member => billsOf(member, true))) {
-            if (monthOfKey(period) > book.now) continue
-            issueBillInvoice(context, id)
-            isIssued ||= monthOfKey(period) === book.now
-          }
+          for (const member of book.members)
+            for (const { id, period } of billsOf(member, true)) {
+              if (monthOfKey(period) > book.now) continue
+              issueBillInvoice(context, id)
+              noteBill(member, monthOfKey(period))
+              isIssued ||= monthOfKey(period) === book.now
+            }
           told.push(`${monthKey(book.now)} issued`)
           saveFeesAgain()
         }

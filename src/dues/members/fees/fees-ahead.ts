@@ -1,6 +1,4 @@
-import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
-import { storedPeriods } from '../../../billing/schedules/schedule-runs'
-import type { ScheduleTermsVersion } from '../../../billing/schedules/schedule-terms'
+import type { SavedTermsVersion } from '../../../billing/schedules/schedule-terms'
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { presentMonth } from '../../../group/settings'
@@ -13,10 +11,10 @@ import {
   type ScheduledMember,
   termsOfMonth,
 } from './member-terms'
+import { startOfCycle } from './new-cycle'
 import {
   type CatalogFee,
   cycleOf,
-  isBilledFee,
   isInCycle,
   loadFeeCatalog,
   newestForm,
@@ -30,17 +28,15 @@ export interface FeeAhead {
   startsIn?: string
   /** Nobody has applied it. */
   isPutOff: boolean
-  /** Of one whose new cycle isn't applied: the last month for which the old one has asked already. */
-  billedUntil?: string
+  /** Of one that can't begin in its newest cycle next month: the last one for which the old one still asks. */
+  oldCycleUntil?: string
 }
 
 /** By the id of the fee. The catalog only knows what is newest: in which month it holds is known to the members' terms. */
 export function loadFeesAhead(db: AppDatabase): Map<string, FeeAhead> {
-  const members = listMembersOfAllTerms(db).map(member => ({
-    ...member,
-    versions: loadMemberTerms(db, member),
-  }))
+  const members = listTermedMembers(db)
   const now = presentMonth(db)
+  const startsOfCycles = loadStartsOfCycles(db, nextMonthKey(now), members)
   return new Map(
     loadFeeCatalog(db, requireStoreLocationId(db)).map(fee => {
       const starts = [startOf(fee), ...members.flatMap(member => monthsOfChange(db, member, fee))]
@@ -48,10 +44,11 @@ export function loadFeesAhead(db: AppDatabase): Map<string, FeeAhead> {
         .filter(month => month > now)
         .sort()
         .at(-1)
+      const startOfCycle = startsOfCycles.get(fee.id)
       const ahead = {
         startsIn: month && firstTurn(fee, month),
         isPutOff: members.some(member => isPutOff(db, member, fee)),
-        billedUntil: members.map(member => endOfOldCycle(db, member, fee)).find(Boolean),
+        oldCycleUntil: startOfCycle && addMonthsToKey(startOfCycle, -1),
       }
       return [fee.id, ahead]
     }),
@@ -66,18 +63,18 @@ function firstTurn(fee: CatalogFee, fromMonth: string): string {
 }
 
 /** Of those in one class whose terms are the same, one speaks for all. */
-const listMembersOfAllTerms = (db: AppDatabase): ScheduledMember[] =>
-  queryAll(
+const listTermedMembers = (db: AppDatabase): TermedMember[] =>
+  queryAll<ScheduledMember & { alike: number }>(
     db,
-    `SELECT * FROM vivov_members m
+    `SELECT *, count(*) AS alike FROM vivov_members m
      WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?
      GROUP BY class_id, (
        SELECT group_concat(effective_on || coalesce(reason, '') || terms_json ORDER BY at, id)
        FROM bill_schedule_terms t WHERE t.schedule_id = m.schedule_id AND t.deleted_at IS NULL)`,
     [requireStoreLocationId(db)],
-  )
+  ).map(member => ({ ...member, versions: loadMemberTerms(db, member) }))
 
-type TermedMember = ScheduledMember & { versions: ScheduleTermsVersion[] }
+type TermedMember = ScheduledMember & { versions: SavedTermsVersion[]; alike: number }
 
 /** Those with which the member pays the fee otherwise than before, unless that is the member's own change. */
 function monthsOfChange(db: AppDatabase, member: TermedMember, fee: CatalogFee): string[] {
@@ -100,15 +97,22 @@ function isPutOff(db: AppDatabase, member: TermedMember, fee: CatalogFee): boole
   return !isChargedAlike(newestForm(fee, member.class_id, month, atLast), atLast)
 }
 
-/** A bill for several months covers them all: a new cycle that begins before they are over asks for them twice. */
-function endOfOldCycle(db: AppDatabase, member: TermedMember, fee: CatalogFee): string | undefined {
-  const stands = standingForm(fee, member.versions.at(-1)?.terms)
-  if (!isBilledFee(fee) || !stands || isInCycle(fee, stands) || stands.cycle?.months) return undefined
-  const now = presentMonth(db)
-  const turn = [...storedPeriods(db, member.schedule_id).issued]
-    .filter(month => month <= now && feeDueInPeriod(stands, month, month))
-    .sort()
-    .at(-1)
-  const last = turn && addMonthsToKey(turn, (stands.cycle?.every_months ?? 1) - 1)
-  return last && last > now ? last : undefined
-}
+/**
+ * With which month a fee begins in its newest cycle, where the old one still asks for the one given. It is that of most who
+ * pay the fee: others have paid ahead, or count from a month of their own.
+ */
+export const loadStartsOfCycles = (
+  db: AppDatabase,
+  fromMonth: string,
+  members = listTermedMembers(db),
+): Map<string, string> =>
+  new Map(
+    loadFeeCatalog(db, requireStoreLocationId(db)).flatMap(fee => {
+      const starts = members
+        .filter(({ versions }) => standingForm(fee, termsOfMonth(versions, fromMonth)))
+        .flatMap(({ versions, alike }) => Array<string>(alike).fill(startOfCycle(fee, fromMonth, versions)))
+        .sort()
+      const start = starts.at(starts.length / 2)
+      return start && start > fromMonth ? [[fee.id, start]] : []
+    }),
+  )

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { execute, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
+import { presentMonth } from '../../../group/settings'
+import { nextMonthKey } from '../../../shared/periods'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
 import { issueReadyBills } from '../../bills/issue-bills'
@@ -32,6 +34,53 @@ const fee = (label: string, changes: Partial<FeeEntryInput> = {}): FeeEntryInput
   everyMonths: 1,
   ...changes,
 })
+
+/** Ask for "Kas" each month and, from one on, for "THR". */
+async function aHouseWithFees(cycle: Partial<FeeEntryInput>, fromMonth: string) {
+  const { db, context } = await aGroup()
+  const [dihuni, kosong] = ['DIHUNI', 'KOSONG'].map(code =>
+    memberClassIdFor(requireStoreLocationId(db), code),
+  )
+  const save = (label: string, changes: Partial<FeeEntryInput>, id?: string) =>
+    saveFeeCatalogEntry(
+      context,
+      fee(label, { prices: { [dihuni]: 30_000, [kosong]: 30_000 }, ...changes }),
+      id,
+    )
+  const kas = save('Kas', {})
+  applyFeeChangeToMembers(context, '2025-01', kas)
+  const memberId = createMemberFromForm(context, { code: 'C-1', name: 'Ani', firstBilledMonth: '2025-01' })
+  const thr = save('THR', cycle)
+  applyFeeChangeToMembers(context, fromMonth, thr)
+  return {
+    context,
+    memberId,
+    kas,
+    /** Issues the bills on the 10th of each month, and ends a day later. */
+    live(from: string, to: string) {
+      for (let month = from; month <= to; month = nextMonthKey(month)) {
+        moveClock(`${month}-10`)
+        issueReadyBills(context, generateDueDuesInvoices(context))
+      }
+      moveClock(`${to}-11`)
+    },
+    change: (changes: Partial<FeeEntryInput>) => save('THR', changes, thr),
+    /** As the dialog proposes it. */
+    apply: (id: string, from = nextMonthKey(presentMonth(db))) => applyFeeChangeToMembers(context, from, id),
+    payAhead: (monthsAhead: number) =>
+      payMemberInvoices(context, {
+        ...{ memberId, invoiceIds: [], monthsAhead, method: 'CASH', key: 'ahead' },
+        amount: quoteMemberPrepay(context, memberId, monthsAhead).total,
+      }),
+    changeClass: () => updateVivovMember(context, memberId, { name: 'Ani', classId: kosong }),
+    monthsAsked: () =>
+      queryAll<{ period: string }>(
+        db,
+        `SELECT period FROM bill_invoices i JOIN bill_invoice_lines l ON l.invoice_id = i.id
+         WHERE l.code = 'FEE:thr' AND l.deleted_at IS NULL AND i.status <> 'DRAFT' ORDER BY period`,
+      ).map(({ period }) => period),
+  }
+}
 
 test('a fee keeps its code when it is renamed, and what the form does not show', async () => {
   const { db, context } = await aGroup()
@@ -311,7 +360,7 @@ test('what was saved of a fee tells whether it waits for a month, or was put off
   expect(ahead()).toEqual([isInBills, { startsIn: '2025-05', isPutOff: false }])
 })
 
-test('a fee that gets another cycle tells until when the old one was billed, and a yearly one in which month it comes first', async () => {
+test('a fee that gets another cycle tells until when the old one goes on, and a yearly one in which month it comes first', async () => {
   const { db, context } = await aGroup()
   const prices = { [memberClassIdFor(requireStoreLocationId(db), 'DIHUNI')]: 30_000 }
   const save = (changes: Partial<FeeEntryInput>, id?: string) =>
@@ -320,15 +369,93 @@ test('a fee that gets another cycle tells until when the old one was billed, and
   applyFeeChangeToMembers(context, '2025-01')
   createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
   const ahead = (id: string) => loadFeesAhead(db).get(id)
+  expect(ahead(quarterly)).toMatchObject({ isPutOff: false, oldCycleUntil: undefined })
   save({ everyMonths: 1 }, quarterly)
-  expect(ahead(quarterly)).toMatchObject({ isPutOff: true, billedUntil: undefined })
-  save({ everyMonths: 3 }, quarterly)
-  issueReadyBills(context, generateDueDuesInvoices(context))
-  moveClock('2025-02-10')
-  save({ everyMonths: 1 }, quarterly)
-  expect(ahead(quarterly)).toMatchObject({ isPutOff: true, billedUntil: '2025-03' })
+  expect(ahead(quarterly)).toMatchObject({ isPutOff: true, oldCycleUntil: '2025-03' })
 
   const yearly = save({ everyMonths: 12, months: [8] })
   applyFeeChangeToMembers(context, '2025-03', yearly)
   expect(ahead(yearly)).toMatchObject({ isPutOff: false, startsIn: '2025-08' })
+})
+
+const inMonth = (month: number) => ({ everyMonths: 12, months: [month] })
+
+test.each([
+  [
+    'a yearly fee moves to an earlier month',
+    inMonth(3),
+    '2025-06',
+    inMonth(2),
+    ['2025-03', '2026-02', '2027-02'],
+  ],
+  [
+    'also where the new month has just gone by',
+    inMonth(3),
+    '2026-02',
+    inMonth(2),
+    ['2025-03', '2026-03', '2027-02'],
+  ],
+  [
+    'and where it had none of its own',
+    { everyMonths: 12 },
+    '2025-06',
+    inMonth(2),
+    ['2025-03', '2026-02', '2027-02'],
+  ],
+  ['it moves to a later month', inMonth(3), '2025-04', inMonth(8), ['2025-03', '2026-08', '2027-08']],
+] as const)('%s, and is asked once in each year', async (_, before, changedIn, after, asked) => {
+  const group = await aHouseWithFees(before, '2025-03')
+  group.live('2025-03', changedIn)
+  group.apply(group.change(after))
+  group.live(changedIn, '2027-12')
+  expect(group.monthsAsked()).toEqual(asked)
+})
+
+type HouseWithFees = Awaited<ReturnType<typeof aHouseWithFees>>
+
+test.each<[string, (group: HouseWithFees) => void, string[]]>([
+  ['is applied', ({ apply, change }) => apply(change({})), ['04', '05', '06', '07', '08']],
+  [
+    'is put off, until another fee is applied',
+    ({ apply, change, kas }) => {
+      change({})
+      apply(kas)
+    },
+    ['04', '05', '06', '07', '08'],
+  ],
+  [
+    'is put off, and the house gets another class',
+    ({ change, changeClass }) => {
+      change({})
+      changeClass()
+    },
+    ['04', '05', '06', '07', '08'],
+  ],
+  [
+    'is applied from a month of the next quarter on',
+    ({ apply, change }) => apply(change({}), '2025-05'),
+    ['04', '07', '08'],
+  ],
+  [
+    'comes after five months were paid ahead',
+    ({ apply, change, payAhead }) => {
+      payAhead(5)
+      apply(change({}))
+    },
+    ['04', '07'],
+  ],
+  [
+    'comes before five months are paid ahead',
+    ({ apply, change, payAhead }) => {
+      apply(change({}))
+      payAhead(5)
+    },
+    ['04', '05', '06', '07', '08'],
+  ],
+])('where a quarterly fee becomes monthly, no month is asked for twice: it %s', async (_, act, asked) => {
+  const group = await aHouseWithFees({ everyMonths: 3 }, '2025-01')
+  group.live('2025-01', '2025-02')
+  act(group)
+  group.live('2025-03', '2025-08')
+  expect(group.monthsAsked()).toEqual(['01', ...asked].map(month => `2025-${month}`))
 })

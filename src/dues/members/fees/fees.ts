@@ -24,6 +24,7 @@ import { isWholeBetween } from '../../../shared/numbers'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import { trimToNull } from '../../../shared/text'
 import { defaultFirstBilledMonth } from '../members'
+import { loadStartsOfCycles } from './fees-ahead'
 import { takeDueDay, takeSavedFees } from './member-terms'
 import { isBilledFee, isMonthly } from './newest-terms'
 
@@ -220,12 +221,13 @@ export function applyFeeChangeToMembers(
     const firstMonth = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
     beginFees(db, { fromMonth, firstMonth, savedFeeId })
     const members = listBilledMembers(db)
-    const changed = members.filter(({ id }, index) => {
+    const changes = members.flatMap(({ id }, index) => {
       context.progress(index, members.length)
-      return takeSavedFees(context, id, fromMonth, savedFeeId)
-    }).length
-    insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after: { from: fromMonth, members: changed } })
-    return { members: changed, firstMonth }
+      return takeSavedFees(context, id, fromMonth, savedFeeId) ?? []
+    })
+    const after = { from: fromMonth, members: changes.length }
+    insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after })
+    return { members: changes.length, firstMonth: [firstMonth, changes.sort()[0] ?? ''].sort()[1] }
   })
 }
 
@@ -236,10 +238,15 @@ interface FeesBeginning {
   savedFeeId: string | undefined
 }
 
-/** A fee of every few months has its first turn in a month whose bills can still ask for it. */
+/**
+ * A fee of every few months has its first turn in a month whose bills can still ask for it, and a new cycle begins for all
+ * once the old one is over.
+ */
 function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesBeginning): void {
+  const startsOfCycles = loadStartsOfCycles(db, firstMonth)
   for (const { id, cycle, startPeriod } of listFeeCatalog(db)) {
-    const start = isMonthly(cycle) || cycle.months?.length ? fromMonth : firstMonth
+    const earliest = isMonthly(cycle) || cycle.months?.length ? fromMonth : firstMonth
+    const start = startsOfCycles.get(id) ?? earliest
     if (!startPeriod || (id === savedFeeId && start < startPeriod))
       reviseRow(db, TABLE, id, { start_period: start })
   }

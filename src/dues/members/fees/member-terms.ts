@@ -11,7 +11,7 @@ import {
   type TermsFee,
   termsInForceAt,
 } from '../../../billing/schedules/schedule-terms'
-import { type AppDatabase, queryOne, reviseRow, reviseRows } from '../../../core/database'
+import { type AppDatabase, queryAll, queryOne, reviseRow, reviseRows } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import type { ServiceContext } from '../../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../../group/settings'
@@ -19,13 +19,14 @@ import { isMonthPeriodCode } from '../../../shared/bill-periods'
 import { dateKeyInZone, padTwo } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
 import { isSameJson } from '../../../shared/json'
-import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
+import { nextMonthKey } from '../../../shared/periods'
+import { firstOpenTurn, type IssuedMonths, startOfCycle } from './new-cycle'
 import {
   type CatalogFee,
-  cycleOf,
   duesDueDay,
   isInCycle,
   isMonthly,
+  isSameCycle,
   loadFeeCatalog,
   loadMemberReliefs,
   newestForm,
@@ -72,7 +73,7 @@ export function takeNewestTerms(
   decide(context, member, {
     fromMonth,
     reason,
-    changes: [...feeChanges(fees), ...reliefChanges(reliefs)],
+    changes: [...beginnings(fees), ...reliefChanges(reliefs)],
     part: (standing, month) => ({
       ...termsWithoutFees(db),
       fees: feesIn(month, fees, standing),
@@ -92,7 +93,7 @@ export function takeClass(context: ServiceContext, memberId: string): void {
   decide(context, member, {
     fromMonth,
     reason: fromMonth > presentMonth(db) ? 'Golongan diganti' : CLASS_PUT_RIGHT,
-    changes: feeChanges(fees),
+    changes: beginnings(fees),
     part: (standing, month) =>
       month < back && !standing.fees?.length
         ? standing
@@ -126,13 +127,14 @@ export function firstBillOfNewClass(db: AppDatabase, memberId: string): string {
 /** Every fee as it was saved last, for a member who takes all of them from a month on. */
 function newestFees(db: AppDatabase, member: ScheduledMember, fromMonth: string): DecidedFee[] {
   const first = notBeforeStart(db, member, fromMonth)
+  const versions = loadMemberTerms(db, member)
+  const issued = () => loadIssuedMonths(db, member)
   return loadFeeCatalog(db, member.location_id).map(stored => {
-    const fee = { ...stored, start_period: stored.start_period ?? first }
-    return {
-      ...fee,
-      begins: firstOpenTurn(db, member, fee),
-      newest: (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands),
-    }
+    const start = stored.start_period ?? startOfCycle(stored, first, versions)
+    const begins = firstOpenTurn({ ...stored, start_period: start }, versions, issued)
+    const fee = { ...stored, start_period: stored.start_period ?? begins }
+    const newest = (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands)
+    return { ...fee, begins, newest }
   })
 }
 
@@ -142,8 +144,7 @@ interface DecidedFee extends CatalogFee {
   newest?: (stands: TermsFee | undefined) => TermsFee | undefined
 }
 
-/** Whoever paid ahead takes a fee's new cycle later, but a new fee from its own start on. */
-const feeChanges = (fees: readonly DecidedFee[]): string[] => fees.flatMap(fee => [startOf(fee), fee.begins])
+const beginnings = (fees: readonly DecidedFee[]): string[] => fees.map(({ begins }) => begins)
 
 /** Until a fee begins in its new cycle, what stood goes on, unless the fee has ended. */
 const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTerms): TermsFee[] =>
@@ -151,50 +152,50 @@ const feesIn = (month: string, fees: readonly DecidedFee[], standing: ScheduleTe
     const stands = standingForm(fee, standing)
     if (!fee.newest) return stands ?? []
     const newest = fee.newest(stands)
-    const hasBegun = (stands ? fee.begins : startOf(fee)) <= month || isInCycle(fee, stands)
+    const hasBegun = fee.begins <= month || isInCycle(fee, stands)
     return (newest && !hasBegun ? stands : newest) ?? []
   })
 
-/**
- * Where a monthly fee becomes quarterly, no month may be skipped: whoever paid ahead by the month goes on so until the
- * first turn that isn't billed yet.
- */
-function firstOpenTurn(db: AppDatabase, { schedule_id }: ScheduledMember, fee: CatalogFee): string {
-  const { months, every_months = 1 } = cycleOf(fee)
-  let turn = startOf(fee)
-  if (turn === '' || months?.length || every_months === 1) return turn
-  const { issued } = storedPeriods(db, schedule_id)
-  while (issued.has(turn)) turn = addMonthsToKey(turn, every_months)
-  return turn
-}
+const loadIssuedMonths = (db: AppDatabase, { schedule_id }: ScheduledMember): IssuedMonths =>
+  new Map(
+    queryAll<{ period: string; at: string }>(
+      db,
+      `SELECT period, coalesce(issued_at, created_at) AS at FROM bill_invoices i
+       WHERE schedule_id = ? AND period < 'A' AND deleted_at IS NULL
+         AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY') AND NOT ${GIVEN_BACK}`,
+      [schedule_id],
+    ).map(({ period, at }) => [period, at]),
+  )
 
 /**
  * Bills the member by a fee as it was just saved. Of the others, one whose change was put off comes with it; one that the
  * last terms know as it is has a month of its own, and waits for that. A class that begins next month counts already.
- * Answers whether anything changed.
+ * Answers the first month that is billed otherwise than before, if any is.
  */
 export function takeSavedFees(
   context: ServiceContext,
   memberId: string,
   fromMonth: string,
   savedFeeId: string | undefined,
-): boolean {
+): string | undefined {
   const { db } = context
   const member = findBilledMember(db, memberId)
-  if (!member) return false
-  const last = loadMemberTerms(db, member).at(-1)?.terms
+  if (!member) return undefined
+  const versions = loadMemberTerms(db, member)
+  const issued = () => loadIssuedMonths(db, member)
+  const last = versions.at(-1)?.terms
   const fees = loadFeeCatalog(db, member.location_id).map(fee => {
     const newest = (stands?: TermsFee) => newestForm(fee, member.class_id, fromMonth, stands)
     const atLast = standingForm(fee, last)
     const isTaken = fee.id === savedFeeId || !isChargedAlike(newest(atLast), atLast)
     return isTaken
-      ? { ...fee, newest, begins: firstOpenTurn(db, member, fee) }
+      ? { ...fee, newest, begins: firstOpenTurn(fee, versions, issued) }
       : { ...fee, begins: startOf(fee) }
   })
   return decide(context, member, {
     fromMonth: [fromMonth, monthAfter(db, member, ABSENCE)].sort()[1],
     reason: 'Jenis vivov diubah',
-    changes: feeChanges(fees),
+    changes: beginnings(fees),
     part: (standing, month) => ({ ...standing, fees: feesIn(month, fees, standing) }),
   })
 }
@@ -236,20 +237,20 @@ interface Decision {
   part: (standing: ScheduleTerms, month: string) => ScheduleTerms
 }
 
-/** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers whether it did. */
+/** Saves what becomes of the terms wherever that differs from them, and redrafts the bills; answers from which month on. */
 function decide(
   context: ServiceContext,
   member: ScheduledMember,
   { fromMonth, reason, changes, part }: Decision,
-): boolean {
+): string | undefined {
   const { db } = context
   const scheduleId = member.schedule_id
-  let isChanged = false
+  const first = notBeforeStart(db, member, fromMonth)
+  let changedFrom: string | undefined
   const before = loadMemberTerms(db, member, (id, terms) => {
     reviseRow(db, 'bill_schedule_terms', id, { terms_json: JSON.stringify(terms) })
-    isChanged = true
+    changedFrom = first
   })
-  const first = notBeforeStart(db, member, fromMonth)
   const months = [first, ...changes, ...before.map(({ effectiveOn }) => effectiveOn.slice(0, 7))]
   const after: ScheduleTermsVersion[] = [...before]
   for (const month of [...new Set(months)].filter(month => month >= first).sort()) {
@@ -258,10 +259,10 @@ function decide(
     const version = { effectiveOn: `${month}-01`, terms }
     saveBillScheduleTerms(context, scheduleId, version.effectiveOn, reason, terms)
     after.push(version)
-    isChanged = true
+    changedFrom ??= month
   }
-  if (isChanged) redraftBills(db, scheduleId)
-  return isChanged
+  if (changedFrom) redraftBills(db, scheduleId)
+  return changedFrom
 }
 
 /** As long as no month is billed. What was owed for the first one is owed from the new one on. */
@@ -313,17 +314,23 @@ function monthAfter(db: AppDatabase, { schedule_id }: ScheduledMember, ...reason
 
 /**
  * By what months ahead are paid: each has its own reliefs, and the prices are those of this month, or of the first that
- * is billed by the member's class.
+ * is billed by the member's class. A fee that has another cycle by then has its own price, too.
  */
 export function termsAhead(db: AppDatabase, memberId: string, lastMonth: string): ScheduleTermsVersion[] {
   const member = findBilledMember(db, memberId)
   if (!member) throw newNotFoundError('Anggota')
   const versions = loadMemberTerms(db, member)
   const pricedIn = monthOfPrices(db, member)
-  const { fees } = termsOfMonth(versions, pricedIn)!
+  const { fees: priced = [] } = termsOfMonth(versions, pricedIn)!
   const ahead: ScheduleTermsVersion[] = []
-  for (let month = nextMonthKey(pricedIn); month <= lastMonth; month = nextMonthKey(month))
-    ahead.push({ effectiveOn: `${month}-01`, terms: { ...termsOfMonth(versions, month)!, fees } })
+  for (let month = nextMonthKey(pricedIn); month <= lastMonth; month = nextMonthKey(month)) {
+    const terms = termsOfMonth(versions, month)!
+    const fees = priced.map(fee => {
+      const own = terms.fees?.find(({ code }) => code === fee.code)
+      return own && !isSameCycle(own.cycle, fee.cycle) ? own : fee
+    })
+    ahead.push({ effectiveOn: `${month}-01`, terms: { ...terms, fees } })
+  }
   return [...versions, ...ahead]
 }
 

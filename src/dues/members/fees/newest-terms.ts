@@ -103,14 +103,11 @@ function feeCycle(fee: CatalogFee, fromMonth: string, stands?: TermsFee): FeeCyc
 
 export const cycleOf = ({ cycle_json }: CatalogFee): FeeCycle => decode(cycle_json) ?? { every_months: 1 }
 
-export function isInCycle(fee: CatalogFee, stands: TermsFee | undefined): boolean {
-  if (!stands) return false
-  const [newest, before] = [cycleOf(fee), stands.cycle ?? {}]
-  return (
-    (newest.every_months ?? 1) === (before.every_months ?? 1) &&
-    String(newest.months) === String(before.months)
-  )
-}
+export const isInCycle = (fee: CatalogFee, stands: TermsFee | undefined): boolean =>
+  stands !== undefined && isSameCycle(cycleOf(fee), stands.cycle)
+
+export const isSameCycle = (a: FeeCycle = {}, b: FeeCycle = {}): boolean =>
+  (a.every_months ?? 1) === (b.every_months ?? 1) && String(a.months) === String(b.months)
 
 const decode = <T>(json: string | null): T | undefined => (json ? (JSON.parse(json) as T) : undefined)
 

@@ -16,9 +16,9 @@ interface ApplyFeesDialogProps {
 export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
   const { fees, currentMonth, firstMonth } = useAnswer('members', 'fees')
   const [saved] = useState(() => fees.find(({ id }) => id === savedFeeId))
-  const billedUntil = saved?.billedUntil
-  const proposed = [firstMonth ?? nextMonthKey(billedUntil ?? currentMonth), saved?.startsIn ?? ''].sort()[1]
+  const proposed = [firstMonth ?? nextMonthKey(currentMonth), saved?.startsIn ?? ''].sort()[1]
   const [month, setMonth] = useState(proposed)
+  const oldUntil = saved?.oldCycleUntil
   const apply = useAction('members', 'applyFees', {
     done: ({ members, firstMonth }) =>
       members > 0
@@ -44,7 +44,10 @@ export function ApplyFeesDialog({ savedFeeId, close }: ApplyFeesDialogProps) {
       testId="apply-dialog"
     >
       Tagihan semua anggota memakai tarif baru mulai bulan ini. Tagihan yang sudah terbit tidak berubah.
-      {billedUntil && ` ${saved.label} sudah ditagih sampai ${formatPeriodLabel(billedUntil)}.`}
+      {oldUntil &&
+        month > currentMonth &&
+        month <= oldUntil &&
+        ` Tarif lama ${saved.label} berlaku sampai ${formatPeriodLabel(oldUntil)}.`}
       <MonthChips
         label="Mulai bulan"
         first={firstMonth ?? currentMonth}
