@@ -174,22 +174,35 @@ interface Undone {
 }
 
 /**
- * What was undone on an account, the newest first: payments, what was paid too much with them, other income, and
- * expenses.
+ * What was undone on an account, the newest first: payments, what was paid too much with them, other income, expenses, and
+ * what a donation box didn't hold, or held beside its count.
  */
 const listUndone = (db: AppDatabase, accountId: string, since: string): Undone[] =>
   queryAll<Undone>(
     db,
-    `SELECT t.ref_id AS id, iif(t.direction = 'IN', t.amount, -t.amount) AS amount,
-       coalesce(s.at, e.at, p.at) AS recordedAt, coalesce(s.shift_id, e.shift_id) AS recordedIn,
-       r.shift_id AS shiftId, EXISTS (SELECT 1 FROM shifts WHERE id = r.shift_id AND cash_diff <> 0) AS isFound
-     FROM account_transactions t
-     LEFT JOIN bill_payments p ON t.ref_type = 'vivov_titipan_void' AND p.id = t.ref_id
-     LEFT JOIN refunds r ON r.id = t.ref_id OR r.sale_id = p.sale_id
-     LEFT JOIN sales s ON s.id IN (r.sale_id, t.ref_id)
-     LEFT JOIN expenses e ON e.id = t.ref_id
-     WHERE t.ref_type IN ('refund', 'sale_void', 'vivov_titipan_void', 'expense_void') AND t.account_id = ? AND t.at > ?
-     ORDER BY t.at DESC`,
+    `WITH undone AS (
+       SELECT t.ref_id AS id, t.at, t.direction, t.amount, coalesce(s.at, e.at, p.at) AS recordedAt,
+         coalesce(s.shift_id, e.shift_id) AS recordedIn, r.shift_id AS shiftId
+       FROM account_transactions t
+       LEFT JOIN bill_payments p ON t.ref_type = 'vivov_titipan_void' AND p.id = t.ref_id
+       LEFT JOIN refunds r ON r.id = t.ref_id OR r.sale_id = p.sale_id
+       LEFT JOIN sales s ON s.id IN (r.sale_id, t.ref_id)
+       LEFT JOIN expenses e ON e.id = t.ref_id
+       WHERE t.ref_type IN ('refund', 'sale_void', 'vivov_titipan_void', 'expense_void')
+         AND t.account_id = ?1 AND t.at > ?2
+       UNION ALL
+       SELECT t.ref_id, t.at, t.direction, t.amount, counted.at, counted.shift_id, coalesce(s.shift_id, e.shift_id)
+       FROM vivov_box_counts c
+       JOIN vivov_box_counts wrong ON wrong.id = c.denoms_json ->> 'correctionOf'
+       JOIN sales counted ON counted.id = wrong.sale_id
+       LEFT JOIN vivov_cash_links l ON l.box_count_id = c.id AND l.expense_id > ''
+       LEFT JOIN sales s ON s.id = c.sale_id
+       LEFT JOIN expenses e ON e.id = l.expense_id
+       JOIN account_transactions t ON t.ref_type IN ('sale', 'expense') AND t.ref_id IN (s.id, e.id)
+       WHERE c.deleted_at IS NULL AND t.account_id = ?1 AND t.at > ?2)
+     SELECT id, iif(direction = 'IN', amount, -amount) AS amount, recordedAt, recordedIn, shiftId,
+       EXISTS (SELECT 1 FROM shifts WHERE id = shiftId AND cash_diff <> 0) AS isFound
+     FROM undone ORDER BY at DESC`,
     [accountId, since],
   )
 

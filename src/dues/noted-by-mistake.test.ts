@@ -12,6 +12,7 @@ import { runVivovSetup } from '../setup/first-setup'
 import { sharedRows, together, twoPhones } from '../testing/connected'
 import { aGroup, moveClock, type TestGroup } from '../testing/group'
 import { payMemberInvoices } from './bills/pay-member-invoices'
+import { correctBoxCount, saveBoxCount } from './cashbook/boxes/box-counts'
 import { handOverCash } from './cashbook/collectors/collector-cash'
 import { cancelVivovExpense, recordVivovExpense } from './cashbook/expenses'
 import { saveOpeningBalances } from './cashbook/opening-balances'
@@ -233,9 +234,16 @@ function spendAndCancel(amount: number) {
   return () => cancelVivovExpense(owner, expense, 'salah catat')
 }
 
+function countBoxAndCorrect(typedTotal: number, amount: number) {
+  const pair = { counter: 'Pak Budi', witness: 'Bu Sri' }
+  const id = saveBoxCount(owner, { requestKey: 'x', box: 'JUMAT', sheets: {}, typedTotal, ...pair })
+  return () => correctBoxCount(owner, id, { amount, reason: 'salah catat', ...pair })
+}
+
 test.each([
   { what: 'a payment', record: () => payAndCancel(DUES) },
   { what: 'other income', record: () => earnAndVoid(40_000) },
+  { what: 'a donation box that held nothing', record: () => countBoxAndCorrect(40_000, 0) },
   { what: 'an expense, more than his shift holds', record: () => spendAndCancel(90_000) },
 ])(
   'what the owner noted by mistake, and the treasurer found as she counted the box, counts once: $what',
@@ -260,6 +268,7 @@ test.each([
   { what: 'a payment, checked before', record: () => payAndCancel(DUES), isChecked: true },
   { what: 'a payment with a surplus', record: () => payAndCancel(100_000) },
   { what: 'other income', record: () => earnAndVoid(40_000) },
+  { what: 'a donation box', record: () => countBoxAndCorrect(40_000, 0) },
 ])(
   'a report whose difference was cancelled after it was sent must be made anew: $what',
   ({ record, isChecked }) => {

@@ -17,6 +17,7 @@ import {
   withdrawExpense,
   withdrawRefund,
   withdrawSale,
+  withdrawTakenBack,
 } from './withdrawals'
 
 /*
@@ -115,18 +116,21 @@ function yieldToCount(db: AppDatabase, shiftId: string, closedAt: string): void 
 /** With this phone's later ones: each is the difference from a sum that no longer holds. */
 function withdrawBoxCorrections(db: AppDatabase, firstId: string, pulledAt: string): void {
   if (!isWaiting(db, 'vivov_box_counts', firstId)) return
-  const corrections = queryAll<Row<'vivov_box_counts'> & { expense_id: string | null }>(
+  const corrections = queryAll<Row<'vivov_box_counts'> & Record<'expense_id' | 'countedIn', string | null>>(
     db,
-    `SELECT c.*, l.expense_id FROM vivov_box_counts first
+    `SELECT c.*, l.expense_id, s.shift_id AS countedIn FROM vivov_box_counts first
      JOIN vivov_box_counts c ON c.rowid >= first.rowid
        AND c.denoms_json ->> 'correctionOf' = first.denoms_json ->> 'correctionOf'
      LEFT JOIN vivov_cash_links l ON l.box_count_id = c.id
+     LEFT JOIN vivov_box_counts wrong ON wrong.id = c.denoms_json ->> 'correctionOf'
+     LEFT JOIN sales s ON s.id = wrong.sale_id
      WHERE first.id = ? AND first.at <> ?`,
     [firstId, pulledAt],
   )
-  for (const { id, sale_id, expense_id } of corrections) {
+  for (const { id, sale_id, expense_id, countedIn } of corrections) {
     if (sale_id) withdrawSale(db, sale_id)
     if (expense_id) withdrawExpense(db, expense_id)
+    withdrawTakenBack(db, countedIn, sale_id ?? expense_id)
     withdraw(db, 'vivov_box_counts', 'id = ?', id)
   }
 }

@@ -54,14 +54,23 @@ function withdrawCancellation(db: AppDatabase, paymentId: string): void {
 
 export function withdrawRefund(db: AppDatabase, refundId: string): void {
   const shift = 'SELECT s.shift_id AS id FROM refunds r JOIN sales s ON s.id = r.sale_id WHERE r.id = ?'
-  for (const { id } of queryAll<{ id: string }>(db, shift, [refundId]))
-    withdraw(db, 'account_transactions', 'id = ?', takenBackId(id))
+  withdrawTakenBack(db, queryOne<{ id: string | null }>(db, shift, [refundId])?.id, refundId)
   withdrawEntries(db, ['refund'], refundId)
   for (const fund of queryAll<{ id: string }>(db, 'SELECT id FROM vivov_funds'))
     withdraw(db, 'vivov_fund_moves', 'id = ?', creditMoveId(refundId, fund.id))
-  withdraw(db, 'cash_movements', 'id IN (?, ?)', shortfallId(refundId), returnedId(refundId))
+  withdraw(db, 'cash_movements', 'id = ?', shortfallId(refundId))
   withdraw(db, 'refund_items', 'refund_id = ?', refundId)
   withdraw(db, 'refunds', 'id = ?', refundId)
+}
+
+/** The difference of a count that went away as the record was undone. */
+export function withdrawTakenBack(
+  db: AppDatabase,
+  shiftId: string | null | undefined,
+  undoneBy: string | null,
+): void {
+  if (shiftId) withdraw(db, 'account_transactions', 'id = ?', takenBackId(shiftId))
+  if (undoneBy) withdraw(db, 'cash_movements', 'id = ?', returnedId(undoneBy))
 }
 
 export function withdrawExpense(db: AppDatabase, expenseId: string): void {

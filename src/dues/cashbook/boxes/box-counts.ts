@@ -1,5 +1,6 @@
 import { resolvePaymentCashAccountId } from '../../../cash/accounts'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
+import { takeBackCausedDifference } from '../../../cash/caused-differences'
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne } from '../../../core/database'
@@ -126,12 +127,21 @@ export function correctBoxCount(context: ServiceContext, countId: string, input:
         ? { saleId: postBoxSale(context, count.box, diff, `koreksi|${id}`, `Koreksi: ${reason}`) }
         : { expenseId: postShortfall(context, -diff, reason) }
     insertBoxCount(context, correction, { denoms: [], correctionOf: countId, reason }, money)
+    takeBackDifferenceOf(context, countId)
     insertAuditLog(db, user.id, 'VIVOV_BOX_CORRECT', 'vivov_box_counts', {
       entityId: id,
       after: { of: countId, diff, reason },
     })
   })
   return id
+}
+
+/** The cash may have been counted beside the wrong sum. */
+function takeBackDifferenceOf(context: ServiceContext, countId: string): void {
+  const sale =
+    'SELECT s.shift_id, s.at FROM vivov_box_counts c JOIN sales s ON s.id = c.sale_id WHERE c.id = ?'
+  const counted = queryOne<Pick<Row<'sales'>, 'shift_id' | 'at'>>(context.db, sale, [countId])
+  if (counted) takeBackCausedDifference(context, counted.shift_id, counted.at)
 }
 
 function firstActiveFundId(db: AppDatabase): string {
