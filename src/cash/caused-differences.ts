@@ -7,6 +7,7 @@ import { nowIso } from '../core/time'
 import { inTheseBooks } from '../group/group-kind'
 import { totalOf } from '../shared/numbers'
 import { insertAccountTransaction } from './accounts'
+import { cashInBox } from './cash-box'
 import { shortfallId } from './shift-cash'
 import { computeShiftSummary, expectedCash } from './shift-summary'
 import { insertCashMovement, type Shift } from './shifts'
@@ -25,21 +26,48 @@ export function takeBackCausedDifference(
 ): void {
   const { db } = context
   const ofBox = laterCountsOfBox(db, shiftId, recordedAt).map(shift => [shift])
-  for (const shifts of [shiftsCountedWith(db, shiftId), ...ofBox]) {
-    const differences = listDifferences(db, shifts)
-    if (differences.length === 0) continue
-    const countedAt = shifts
-      .map(shift => shift.closed_at!)
-      .sort()
-      .at(-1)!
-    const undone = listUndone(db, differences[0].accountId, countedAt).filter(
-      record => !record.isFound && record.recordedAt <= countedAt,
-    )
-    const cause = findCause(undone, sumOf(differences))
-    if (!cause || wasPutRight(db, differences, countedAt)) continue
-    takeBack(context, differences)
-    returnToShift(context, cause, cancelledNote(differences[0]))
-    return
+  for (const shifts of [shiftsCountedWith(db, shiftId), ...ofBox])
+    if (takeBackIfCaused(context, shifts)) return
+}
+
+/** `newest` names the record that was undone last, where more were undone since. */
+function takeBackIfCaused(context: ServiceContext, shifts: readonly Shift[], newest?: string): boolean {
+  const { db } = context
+  const differences = listDifferences(db, shifts)
+  if (differences.length === 0) return false
+  const { countedAt } = differences[0]
+  const undone = listUndone(db, differences[0].accountId, countedAt).filter(
+    record => !record.isFound && record.recordedAt <= countedAt,
+  )
+  const last = newest ? undone.findIndex(({ id }) => id === newest) : 0
+  const cause = last < 0 ? undefined : findCause(undone.slice(last), sumOf(differences))
+  if (!cause || wasPutRight(db, differences, countedAt)) return false
+  takeBack(context, differences)
+  returnToShift(context, cause, cancelledNote(differences[0]))
+  return true
+}
+
+/** After a run: one phone has counted the box, while another undid what made the count differ. */
+export function takeBackMetDifferences(
+  context: ServiceContext,
+  countIds: readonly string[],
+  undoneIds: readonly string[],
+): void {
+  const { db } = context
+  const counts = queryAll<Shift>(
+    db,
+    'SELECT * FROM shifts WHERE id IN (SELECT value FROM json_each(?)) ORDER BY closed_at',
+    [JSON.stringify(countIds)],
+  )
+  for (const count of counts) {
+    const [difference] = listDifferences(db, [count])
+    if (!difference) continue
+    const isOfBox = ({ recordedIn, recordedAt }: Undone) =>
+      laterCountsOfBox(db, recordedIn, recordedAt).some(({ id }) => id === count.id)
+    const undone = listUndone(db, difference.accountId, difference.countedAt)
+      .filter(record => undoneIds.includes(record.id) && isOfBox(record))
+      .reverse()
+    for (const { id } of undone) if (takeBackIfCaused(context, [count], id)) break
   }
 }
 
@@ -81,8 +109,27 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
     const shifts = shiftsCountedWith(db, id).filter(shift => !closedItself(shift))
     const differences = listDifferences(db, shifts)
     const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
-    if (totalOf(unheard) === sumOf(differences)) inTransaction(db, () => takeBack(context, differences))
+    const isUnheard = [totalOf(unheard), unheardInBox(db, id)].includes(sumOf(differences))
+    if (isUnheard) inTransaction(db, () => takeBack(context, differences))
   }
+}
+
+/** By how much more the box should have held when an officer counted it, than the books of that phone knew. */
+function unheardInBox(db: AppDatabase, shiftId: string): number | undefined {
+  const count = queryOne<Shift & { balance: number }>(
+    db,
+    `SELECT s.*, a.opening_balance + (
+       SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
+       WHERE account_id = a.id AND created_at < s.closed_at) AS balance
+     FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+       JOIN account_transactions t ON t.ref_type = 'shift_close' AND t.ref_id = s.id
+       JOIN cash_accounts a ON a.id = t.account_id
+     WHERE s.id = ? AND r.system_role IS NOT ?`,
+    [shiftId, editionConfig.collector.role],
+  )
+  if (!count) return undefined
+  const { location_id, closed_at, expected_cash, balance } = count
+  return cashInBox(db, location_id, balance, closed_at!).sum - expected_cash!
 }
 
 /** What a count found too much was cash that another phone had noted. Answers whether it was. */
@@ -129,12 +176,14 @@ function shiftsCountedWith(db: AppDatabase, shiftId: string | null | undefined):
 const laterCountsOfBox = (db: AppDatabase, shiftId: string | null | undefined, recordedAt: string): Shift[] =>
   queryAll<Shift>(
     db,
-    `SELECT s.* FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
-     WHERE s.cash_diff <> 0 AND s.closed_at >= ?1 AND r.system_role IS NOT ?2 AND ${inTheseBooks(db, 's.location_id')}
-       AND NOT EXISTS (
-         SELECT 1 FROM shifts o JOIN users u ON u.id = o.user_id JOIN roles r ON r.id = u.role_id
-         WHERE o.id = ?3 AND r.system_role = ?2 AND coalesce(o.closed_at, '~') > s.closed_at)
-     ORDER BY s.closed_at`,
+    `SELECT s.* FROM (
+       SELECT ref_id AS id, min(at) AS at FROM account_transactions
+       WHERE ref_type = 'shift_close' AND at >= ?1 GROUP BY ref_id) counted
+     JOIN shifts s ON s.id = counted.id JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+     WHERE r.system_role IS NOT ?2 AND ${inTheseBooks(db, 's.location_id')} AND NOT EXISTS (
+       SELECT 1 FROM shifts o JOIN users u ON u.id = o.user_id JOIN roles r ON r.id = u.role_id
+       WHERE o.id = ?3 AND r.system_role = ?2 AND coalesce(o.closed_at, '~') > counted.at)
+     ORDER BY counted.at`,
     [recordedAt, editionConfig.collector.role, shiftId ?? null],
   )
 
@@ -146,6 +195,8 @@ interface Difference {
   /** Below 0 where money was missing. */
   amount: number
   note: string
+  /** Another phone may have closed the shift later, without a count. */
+  countedAt: string
 }
 
 /** What the counts of these shifts have booked, and nobody has taken back. */
@@ -153,10 +204,11 @@ const listDifferences = (db: AppDatabase, shifts: readonly Shift[]): Difference[
   queryAll<Difference>(
     db,
     `SELECT * FROM (
-       SELECT ref_id AS shiftId, account_id AS accountId, note, sum(iif(direction = 'IN', amount, -amount)) AS amount
+       SELECT ref_id AS shiftId, account_id AS accountId, note, min(at) AS countedAt,
+         sum(iif(direction = 'IN', amount, -amount)) AS amount
        FROM account_transactions WHERE ref_type = 'shift_close' AND ref_id IN (SELECT value FROM json_each(?))
        GROUP BY ref_id)
-     WHERE amount <> 0`,
+     WHERE amount <> 0 ORDER BY countedAt DESC`,
     [JSON.stringify(shifts.map(({ id }) => id))],
   )
 
@@ -169,7 +221,7 @@ interface Undone {
   recordedIn: string | null
   /** The shift out of which the money was taken, by the books. */
   shiftId: string | null
-  /** The count of that shift has found a difference: the same, which is booked already. */
+  /** A later count of that shift has found a difference: the same, which is booked already. */
   isFound: 0 | 1
 }
 
@@ -201,7 +253,7 @@ const listUndone = (db: AppDatabase, accountId: string, since: string): Undone[]
        JOIN account_transactions t ON t.ref_type IN ('sale', 'expense') AND t.ref_id IN (s.id, e.id)
        WHERE c.deleted_at IS NULL AND t.account_id = ?1 AND t.at > ?2)
      SELECT id, iif(direction = 'IN', amount, -amount) AS amount, recordedAt, recordedIn, shiftId,
-       EXISTS (SELECT 1 FROM shifts WHERE id = shiftId AND cash_diff <> 0) AS isFound
+       EXISTS (SELECT 1 FROM shifts WHERE id = shiftId AND cash_diff <> 0 AND closed_at > undone.at) AS isFound
      FROM undone ORDER BY at DESC`,
     [accountId, since],
   )

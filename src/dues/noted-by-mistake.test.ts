@@ -95,6 +95,27 @@ test('nor where the handover on another phone knew nothing of the cancellation',
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
 })
 
+test.each([
+  { acts: ['count', 'cancel'], phones: 'ab' },
+  { acts: ['count', 'cancel'], phones: 'ba' },
+  { acts: ['cancel', 'count'], phones: 'ab' },
+])('the box is counted on one phone, while others cancel what it lacks: $acts on $phones', async story => {
+  const treasurer = group.as('CASHIER')
+  const payment = take(owner, 0)
+  take(owner, 1, 50_000)
+  take(treasurer, 2)
+  const inTheBox = 50_000 + DUES
+  const { a, b } = await twoPhones(group)
+  story.acts.forEach((act, place) => {
+    const { context } = story.phones[place] === 'a' ? a : b
+    if (act === 'count') closeOwnShift({ ...context, user: treasurer.user }, inTheBox, '', 'REAL')
+    else cancelBillPayment(context, payment, 'salah catat')
+  })
+  await together(a, b)
+  for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(inTheBox)
+  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
 test('two phones that cancel one payment take its difference back once', async () => {
   const payments = [take(joko, 0), take(joko, 1)]
   handOverCash(joko, DUES, '', 'REAL')

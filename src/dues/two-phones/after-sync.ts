@@ -10,6 +10,7 @@ import { arisanGroupLocationId } from '../../group/group-kind'
 import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from '../../group/link-info'
 import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
+import { settleCounts } from './counts-met'
 import { settleHandovers } from './handovers-met'
 import { giveBillsToNewcomers } from './newcomers-bills'
 import { followResidents } from './residents'
@@ -23,6 +24,7 @@ export async function refreshVivovAfterSync(
   settleHandovers(context)
   if (changed('users', 'shifts', 'sales', 'cash_movements')) closeShiftsOfLeavers(context)
   if (changed('shifts')) takeBackUnheardDifferences(context)
+  settleCounts(context)
   if (changed('vivov_members', 'vivov_member_contacts', 'bill_schedules')) followResidents(context.db)
   if (changed('bill_invoices', 'vivov_member_contacts')) giveBillsToNewcomers(context.db)
   await settleInvoicesAfterSync(context, tables)

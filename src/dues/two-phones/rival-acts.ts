@@ -9,6 +9,7 @@ import { shareKey } from '../bills/pay-member-invoices'
 import { type LinkRequestRow, readLinkRequest } from '../community/links/requests'
 import { proofPaymentKey } from '../community/links/review'
 import { yieldToOpeningBalance, yieldToOpeningShare, yieldToReport } from './beginnings'
+import { noteCountMet, noteMovementMet } from './counts-met'
 import { noteHandoverMet } from './handovers-met'
 import {
   withdraw,
@@ -46,10 +47,13 @@ const shownByEachChange: Partial<Record<string, Rule>> = {
   vivov_closings: yieldToReport,
   vivov_link_requests: (db, id, { payload_json }) => withdrawAcceptance(db, id, payload_json),
   cash_accounts: yieldToOpeningBalance,
+  account_transactions: (db, _, pulled) => noteMovementMet(db, pulled),
   shifts(db, id, pulled) {
     if (!pulled.closed_at) return
     noteHandoverMet(db, id, pulled)
-    if (pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
+    if (!pulled.cash_diff) return
+    noteCountMet(db, id, String(pulled.closed_at))
+    yieldToCount(db, id, String(pulled.closed_at))
   },
 }
 
