@@ -253,7 +253,8 @@ const listUndone = (db: AppDatabase, accountId: string, since: string): Undone[]
        JOIN account_transactions t ON t.ref_type IN ('sale', 'expense') AND t.ref_id IN (s.id, e.id)
        WHERE c.deleted_at IS NULL AND t.account_id = ?1 AND t.at > ?2)
      SELECT id, iif(direction = 'IN', amount, -amount) AS amount, recordedAt, recordedIn, shiftId,
-       EXISTS (SELECT 1 FROM shifts WHERE id = shiftId AND cash_diff <> 0 AND closed_at > undone.at) AS isFound
+       coalesce((SELECT min(t.at) > undone.at FROM account_transactions t
+         WHERE t.ref_type = 'shift_close' AND t.ref_id = shiftId), 0) AS isFound
      FROM undone ORDER BY at DESC`,
     [accountId, since],
   )

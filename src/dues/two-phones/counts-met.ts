@@ -1,5 +1,5 @@
 import { takeBackMetDifferences } from '../../cash/caused-differences'
-import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../core/database'
+import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getMeta, putMeta } from '../../core/settings'
 import { heardUntil } from '../../core/sync-settings'
@@ -32,28 +32,23 @@ function noteMet(db: AppDatabase, added: Met): void {
   putMeta(db, MET, JSON.stringify(met))
 }
 
-/** For each count of another phone that found a difference: before this phone's own rows are sent. */
-export function noteCountMet(db: AppDatabase, id: string, closedAt: string): void {
-  if (queryOne(db, 'SELECT 1 FROM shifts WHERE id = ? AND closed_at = ?', [id, closedAt])) return
-  const moved = queryAll<{ id: string }>(
-    db,
-    `SELECT ref_id AS id FROM account_transactions t WHERE at > ? AND at >= ? AND ref_id > ''
-       AND EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = 'account_transactions' AND row_id = t.id)`,
-    [closedAt, heardUntil(db)],
-  )
-  noteMet(db, { counts: [id], moved: moved.map(movement => movement.id) })
+/** For each movement of money on another phone, before this phone's own rows are sent. */
+export function noteMovementMet(db: AppDatabase, { ref_type, ref_id, at }: Record<string, unknown>): void {
+  const pulled = [String(ref_id)]
+  if (ref_type === COUNT)
+    noteMet(db, { counts: pulled, moved: listUnheard(db, 'ref_type <> ? AND t.at > ?', String(at)) })
+  else noteMet(db, { counts: listUnheard(db, 'ref_type = ? AND t.at < ?', String(at)), moved: pulled })
 }
 
-/** For each movement of money on another phone. */
-export function noteMovementMet(db: AppDatabase, { ref_id, at }: Record<string, unknown>): void {
-  const counts = queryAll<{ id: string }>(
+const COUNT = 'shift_close'
+
+const listUnheard = (db: AppDatabase, condition: string, at: string): string[] =>
+  queryAll<{ id: string }>(
     db,
-    `SELECT id FROM shifts s WHERE cash_diff <> 0 AND closed_at < ? AND closed_at >= ?
-       AND EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = 'shifts' AND row_id = s.id)`,
-    [String(at), heardUntil(db)],
-  )
-  noteMet(db, { counts: counts.map(({ id }) => id), moved: [String(ref_id)] })
-}
+    `SELECT ref_id AS id FROM account_transactions t WHERE ${condition} AND t.at >= ? AND ref_id > ''
+       AND EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = 'account_transactions' AND row_id = t.id)`,
+    [COUNT, at, heardUntil(db)],
+  ).map(({ id }) => id)
 
 /** After a run. */
 export function settleCounts(context: ServiceContext): void {

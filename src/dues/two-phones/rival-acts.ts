@@ -9,7 +9,7 @@ import { shareKey } from '../bills/pay-member-invoices'
 import { type LinkRequestRow, readLinkRequest } from '../community/links/requests'
 import { proofPaymentKey } from '../community/links/review'
 import { yieldToOpeningBalance, yieldToOpeningShare, yieldToReport } from './beginnings'
-import { noteCountMet, noteMovementMet } from './counts-met'
+import { noteMovementMet } from './counts-met'
 import { noteHandoverMet } from './handovers-met'
 import {
   withdraw,
@@ -51,9 +51,7 @@ const shownByEachChange: Partial<Record<string, Rule>> = {
   shifts(db, id, pulled) {
     if (!pulled.closed_at) return
     noteHandoverMet(db, id, pulled)
-    if (!pulled.cash_diff) return
-    noteCountMet(db, id, String(pulled.closed_at))
-    yieldToCount(db, id, String(pulled.closed_at))
+    if (pulled.cash_diff) yieldToCount(db, id, String(pulled.closed_at))
   },
 }
 
