@@ -11,7 +11,7 @@ import { ensureMemberTrackCodes, ensureReportCode, refreshMemberLinkInfo } from 
 import { reconcileArisanRounds } from '../arisan/reconcile'
 import { balanceOpeningShares } from '../cashbook/opening-balances'
 import { settleCounts } from './counts-met'
-import { settleHandovers } from './handovers-met'
+import { moveReturnsAfterSales, settleHandovers } from './handovers-met'
 import { giveBillsToNewcomers } from './newcomers-bills'
 import { followResidents } from './residents'
 
@@ -22,6 +22,7 @@ export async function refreshVivovAfterSync(
 ): Promise<void> {
   const changed = (...names: TableName[]) => names.some(name => tables.has(name))
   settleHandovers(context)
+  if (changed('sales', 'refunds')) moveReturnsAfterSales(context.db)
   if (changed('users', 'shifts', 'sales', 'cash_movements')) closeShiftsOfLeavers(context)
   if (changed('shifts')) takeBackUnheardDifferences(context)
   settleCounts(context)

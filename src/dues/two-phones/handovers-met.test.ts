@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest'
+import { cancelBillPayment } from '../../billing/cancel-payment'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { loadOwnShift } from '../../cash/own-shift'
 import { recordCashMovement } from '../../cash/shift-cash'
+import { queryAll } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { syncNow } from '../../sync/run'
 import { oneMorePhone, sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup } from '../../testing/group'
+import { anIssuedBill } from '../../testing/issued-bill'
+import { setUpPricedHouses } from '../../testing/priced-houses'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { cashInHand, handOverCash } from '../cashbook/collectors/collector-cash'
 import { computeVivovBalances } from '../ledger/balances'
 
@@ -62,4 +67,24 @@ test('what a collector took on two phones that hear of his handover in turn is h
   await together(b, c, a)
   expect([joko, onB, onC].map(phone => cashInHand(phone)?.amountIdr)).toEqual([500, 500, 500])
   expect(sharedRows(b.db)).toEqual(sharedRows(c.db))
+})
+
+test('what is cancelled on one phone leaves the cash that another has moved meanwhile', async () => {
+  const group = await aGroup()
+  setUpPricedHouses(group.context, [{ block: 'A', first: 1, last: 1 }])
+  const [{ id: memberId }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members')
+  const bill = anIssuedBill(group.context, memberId, { period: 'X:1', amount: 20_000 })
+  const { a, b } = await twoPhones(group)
+  const joko = a.as('PETUGAS', 'Joko')
+  const there = { ...b.context, user: joko.user }
+  takeCash(joko, 100_000)
+  await together(a, b)
+  handOverCash(joko, 100_000)
+  const payment = { invoiceIds: [bill], amount: 20_000, method: 'CASH', key: bill }
+  const [{ paymentId }] = payMemberInvoices(there, payment)
+  await together(b)
+  takeCash(there, 7000)
+  cancelBillPayment(b.context, paymentId, 'salah catat')
+  await together(a, b)
+  expect([joko, there].map(phone => cashInHand(phone)?.amountIdr)).toEqual([7000, 7000])
 })

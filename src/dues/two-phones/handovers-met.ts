@@ -149,6 +149,17 @@ function moveCash(db: AppDatabase, cash: readonly Cash[], shiftId: string): void
   updateRows(db, 'cash_movements', { shift_id: shiftId }, `id IN ${these}`, ids)
 }
 
+/** What one phone gave back out of a shift follows its sale, which another has moved meanwhile. */
+export function moveReturnsAfterSales(db: AppDatabase): void {
+  const left = queryAll<{ id: string; shiftId: string }>(
+    db,
+    `SELECT r.id, s.shift_id AS shiftId FROM refunds r JOIN sales s ON s.id = r.sale_id AND s.shift_id <> r.shift_id
+       JOIN shifts closed ON closed.id = r.shift_id JOIN shifts next ON next.id = s.shift_id
+     WHERE closed.closed_at < r.at AND next.user_id = closed.user_id AND next.opened_at >= closed.closed_at`,
+  )
+  for (const { id, shiftId } of left) updateRows(db, 'refunds', { shift_id: shiftId }, 'id = ?', [id])
+}
+
 /** The first one after it that is open, the same for all phones. */
 function openNextShift(context: ServiceContext, shift: Shift): string {
   const { db, user } = context
