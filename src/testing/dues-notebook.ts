@@ -80,26 +80,32 @@ function chargeOf(fee: NotedFee, classId: string, stands: Charge | undefined): C
  * From when the fee is asked in its new cycle. A bill for three months covers them all: whoever has got it, or gets it
  * before the others begin, begins after them. A yearly fee that only moves is asked once in each year.
  */
-function beginning(name: string, fee: NotedFee, start: number, { pages, billed }: Paid, step = 1): number {
-  const isOut = (month: number) => month < start || billed.has(month)
+function beginning(
+  name: string,
+  fee: NotedFee,
+  start: number,
+  { pages, billed }: Paid,
+  step = 1,
+  from = start,
+): number {
   const askedIn = (month: number, charges = pages[month]?.charges) => {
     const charge = charges?.[name]
     return charge && isDue(charge, month) ? [{ month, ...charge }] : []
   }
-  const asked = [...new Set([...pagesBetween(start - 12, start - 1), ...billed.keys()])].flatMap(month =>
-    askedIn(month, billed.get(month)),
-  )
+  const asked = [
+    ...new Set([...pagesBetween(Math.max(start, from) - 12, Math.max(start, from) - 1), ...billed.keys()]),
+  ].flatMap(month => askedIn(month, billed.get(month)))
   const yearOf = (month: number) => Math.floor(month / 12)
   const isPaidFor = (month: number) => {
     const stands = pages[month]?.charges[name]
     if (isInCycle(fee, stands)) return false
     if (fee.every === 12) {
       const turn = month + (((fee.yearlyIn ?? month) + 12 - (month % 12)) % 12)
-      if (asked.some(one => one.every === 12 && yearOf(one.month) === yearOf(turn))) return true
-      if (stands?.every === 12 && (yearOf(turn) > yearOf(month) || isOut(turn))) return true
+      if (asked.some(one => one.every === 12 && yearOf(one.month) >= yearOf(turn))) return true
+      if (stands?.every === 12 && (yearOf(turn) > yearOf(month) || billed.has(turn))) return true
     }
     if (fee.yearlyIn !== undefined) return false
-    if (stands && fee.every > 1 && isOut(month)) return true
+    if (stands && fee.every > 1 && billed.has(month)) return true
     return asked.some(one => one.yearlyIn === undefined && one.month + one.every > month)
   }
   let month = start
@@ -110,8 +116,8 @@ function beginning(name: string, fee: NotedFee, start: number, { pages, billed }
 type Paid = Pick<NotedMember, 'pages' | 'billed'>
 
 /** The first turn of one member, who may have paid ahead. */
-const firstTurn = (name: string, fee: NotedFee, start: number, member: Paid) =>
-  beginning(name, fee, start, member, fee.yearlyIn === undefined ? fee.every : 1)
+const firstTurn = (name: string, fee: NotedFee, start: number, member: Paid, from: number) =>
+  beginning(name, fee, start, member, fee.yearlyIn === undefined ? fee.every : 1, from)
 
 /** As for all who haven't. */
 const firstTurnOfAll = (name: string, fee: NotedFee, from: number, { pages }: Paid) =>
@@ -133,7 +139,7 @@ function newestCharges(
 ): (month: number) => Page['charges'] {
   const fees = Object.entries(book.fees).map(([name, saved]) => {
     const start = saved.start ?? firstTurnOfAll(name, saved, from, member)
-    const begins = firstTurn(name, saved, start, member)
+    const begins = firstTurn(name, saved, start, member, from)
     return { name, fee: { ...saved, start: saved.start ?? begins }, begins }
   })
   return month => {
@@ -182,7 +188,7 @@ export function applyFees(book: Notebook, saved: string, from: number, isIssued:
     for (const [name, fee] of Object.entries(book.fees)) {
       const isKnown = JSON.stringify(last[name]) === JSON.stringify(chargeOf(fee, classId, last[name]))
       if (name !== saved && isKnown) continue
-      const begins = firstTurn(name, fee, fee.start!, member)
+      const begins = firstTurn(name, fee, fee.start!, member, from)
       for (const month of pagesFrom(book, from)) {
         const page = pages[month]
         if (!page || month < member.first) continue

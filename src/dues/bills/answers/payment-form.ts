@@ -159,5 +159,8 @@ function quoteMonthsAhead(context: ServiceContext, memberId: string): MonthsAhea
   return quotes.some(({ periods }) => periods.length > 0) ? quotes : []
 }
 
-export const canPayAhead = (context: ServiceContext, memberId: string): boolean =>
-  quoteMonthsAhead(context, memberId).length > 0
+/** Whoever can't do so for the longest time can't at all. */
+export function canPayAhead(context: ServiceContext, memberId: string): boolean {
+  const longest = Math.max(...editionConfig.defaults.prepayMonths)
+  return unlessRefused(() => quoteMemberPrepay(context, memberId, longest).periods.length > 0, false)
+}

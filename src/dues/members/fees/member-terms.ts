@@ -131,7 +131,7 @@ function newestFees(db: AppDatabase, member: ScheduledMember, fromMonth: string)
   const issued = () => loadIssuedMonths(db, member)
   return loadFeeCatalog(db, member.location_id).map(stored => {
     const start = stored.start_period ?? startOfCycle(stored, first, versions)
-    const begins = firstOpenTurn({ ...stored, start_period: start }, versions, issued)
+    const begins = firstOpenTurn({ ...stored, start_period: start }, first, versions, issued)
     const fee = { ...stored, start_period: stored.start_period ?? begins }
     const newest = (stands?: TermsFee) => newestForm(fee, member.class_id, first, stands)
     return { ...fee, begins, newest }
@@ -189,7 +189,7 @@ export function takeSavedFees(
     const atLast = standingForm(fee, last)
     const isTaken = fee.id === savedFeeId || !isChargedAlike(newest(atLast), atLast)
     return isTaken
-      ? { ...fee, newest, begins: firstOpenTurn(fee, versions, issued) }
+      ? { ...fee, newest, begins: firstOpenTurn(fee, fromMonth, versions, issued) }
       : { ...fee, begins: startOf(fee) }
   })
   return decide(context, member, {

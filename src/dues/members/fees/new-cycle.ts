@@ -21,26 +21,32 @@ export type IssuedMonths = ReadonlyMap<string, string>
 
 /** The first month, from one on, with which a fee can begin in its newest cycle for whoever is billed by these terms. */
 export const startOfCycle = (fee: CatalogFee, fromMonth: string, versions: Versions): string =>
-  firstOpenMonth(fee, fromMonth, 1, versions, () => new Map())
+  firstOpenMonth({ ...fee, start_period: fromMonth }, 1, listAsked(fee, fromMonth, versions), versions)
 
-/** The first turn of that cycle for one member, who may have paid ahead. */
-export function firstOpenTurn(fee: CatalogFee, versions: Versions, loadIssued: () => IssuedMonths): string {
+/** The first turn of that cycle for one member, whose terms change from a month on and who may have paid ahead. */
+export function firstOpenTurn(
+  fee: CatalogFee,
+  fromMonth: string,
+  versions: Versions,
+  loadIssued: () => IssuedMonths,
+): string {
+  const start = startOf(fee)
+  if (start === '' || isInCycle(fee, formIn(fee, start, versions))) return start
   const { months, every_months = 1 } = cycleOf(fee)
-  return firstOpenMonth(fee, startOf(fee), months?.length ? 1 : every_months, versions, loadIssued)
+  const issued = loadIssued()
+  const asked = listAsked(fee, [start, fromMonth].sort()[1], versions, issued)
+  return firstOpenMonth(fee, months?.length ? 1 : every_months, asked, versions, issued)
 }
 
 function firstOpenMonth(
   fee: CatalogFee,
-  fromMonth: string,
   step: number,
+  asked: AskedTurn[],
   versions: Versions,
-  loadIssued: () => IssuedMonths,
+  issued: IssuedMonths = new Map(),
 ): string {
-  if (fromMonth === '' || isInCycle(fee, formIn(fee, fromMonth, versions))) return fromMonth
   const newest = cycleOf(fee)
-  const issued = loadIssued()
-  const asked = listAsked(fee, fromMonth, versions, issued)
-  for (let month = fromMonth; ; month = addMonthsToKey(month, step)) {
+  for (let month = startOf(fee); ; month = addMonthsToKey(month, step)) {
     const stands = formIn(fee, month, versions)
     const isPaidFor = asked.some(turn => covers(turn, month, newest))
     if (isInCycle(fee, stands) || !(isPaidFor || losesTurn(newest, month, stands, issued))) return month
@@ -64,7 +70,7 @@ function listAsked(
   fee: CatalogFee,
   fromMonth: string,
   versions: Versions,
-  issued: IssuedMonths,
+  issued: IssuedMonths = new Map(),
 ): AskedTurn[] {
   const yearBefore = Array.from({ length: 12 }, (_, index) => addMonthsToKey(fromMonth, -1 - index))
   return [...new Set([...yearBefore, ...issued.keys()])].flatMap(month => {
@@ -77,7 +83,7 @@ function listAsked(
 
 /** Nobody pays a yearly fee twice in one year. What else falls due in a fixed month covers no others. */
 function covers(turn: AskedTurn, month: string, newest: FeeCycle): boolean {
-  if (isYearly(newest) && isYearly(turn.cycle) && yearOf(turn.month) === yearOf(turnFrom(month, newest)))
+  if (isYearly(newest) && isYearly(turn.cycle) && yearOf(turn.month) >= yearOf(turnFrom(month, newest)))
     return true
   const { months, every_months = 1 } = turn.cycle
   return !newest.months?.length && !months?.length && addMonthsToKey(turn.month, every_months) > month
