@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareNatural, joinWithAmpersand, textSearch } from './text'
+import { compareNatural, joinWithAmpersand, personNameKey, textSearch } from './text'
 
 test('orders as people count', () => {
   const ordered = [
@@ -35,4 +35,12 @@ test('a house is found however its number is written', () => {
   expect(found('a1 7')).toEqual(['A1-7'])
   expect(found('')).toEqual(houses)
   expect(found('c')).toEqual([])
+})
+
+test('forms of address tell nobody from himself', () => {
+  const keys = (...names: string[]) => [...new Set(names.map(personNameKey))]
+  expect(keys('H. Umar', 'Haji Umar', 'Pak H.Umar', 'umar,')).toEqual(['umar'])
+  expect(keys('Hj. Siti', 'Bu Hajjah Siti', 'Hajah Siti')).toEqual(['siti'])
+  expect(keys('M. Yusuf', 'M.Yusuf')).toEqual(['m. yusuf'])
+  expect(keys('Pak', 'Pak Haji')).toEqual(['', 'haji'])
 })

@@ -71,10 +71,15 @@ export const lowerFirst = (text: string): string =>
 
 const formOfAddress = /^(pak|bu|bapak|bpk\.?|ibu|mas|mbak|hj?\.?|ustadz|ustazah)$/
 
-/** "Pak Budi" and "budi" are one person. Empty for a form of address alone. */
+/** Only before a name: many a "Pak Haji" is called nothing else. */
+const pilgrim = /^(haji|haj?jah)$/
+
+/** "Pak Budi" and "budi" are one person, as are "Haji Umar" and "H.Umar". Empty for a form of address alone. */
 export const personNameKey = (name: string): string =>
   name
     .toLowerCase()
+    .replace(/\.(?=\p{L}{2})/gu, '. ')
     .split(/[\s,]+/)
     .filter(word => word !== '' && !formOfAddress.test(word))
+    .filter((word, place, { length }) => !pilgrim.test(word) || place === length - 1)
     .join(' ')
