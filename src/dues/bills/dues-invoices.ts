@@ -9,7 +9,7 @@ import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
 import { servedBlocks } from '../../group/collector-blocks'
-import { groupKindWords, inTheseBooks } from '../../group/group-kind'
+import { inTheseBooks } from '../../group/group-kind'
 import { canSeePayerNames, canSeePayerPhones } from '../../group/rights'
 import { loadDuesSettings, presentMonth } from '../../group/settings'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
@@ -17,7 +17,7 @@ import { formatDayMonthShort, wallClockInZone } from '../../shared/dates'
 import { newNotFoundError } from '../../shared/errors'
 import type { BillStatus } from '../../shared/labels/billing'
 import { compareByCodeUnits, compareNatural } from '../../shared/text'
-import { OWED } from '../ledger/owed-bills'
+import { formerPayerWord, OF_FORMER, OWED } from '../ledger/owed-bills'
 import { describeBillPeriod } from '../ledger/period-labels'
 import { knownName, shownName } from '../members/members'
 
@@ -50,9 +50,6 @@ type JoinedRow = BillInvoice & {
   is_owed: number
   is_of_former: number | null
 }
-
-/** A condition on a bill's contact `c` and its member `m`. */
-export const OF_FORMER = 'c.id <> (SELECT coalesce(merged_into, id) FROM customers WHERE id = m.customer_id)'
 
 /** A condition for one member's bills, through the schedules' index. */
 export const ofMember = "s.ref_type = 'vivov_member' AND s.ref_id = ?"
@@ -103,10 +100,6 @@ export function queryDuesInvoiceRows(
     }
   })
 }
-
-/** "warga sebelumnya", where no name is known or may stand. */
-export const formerPayerWord = (db: AppDatabase): string =>
-  `${groupKindWords(db).payer.toLowerCase()} sebelumnya`
 
 /** One bill, for those whose lists show it. */
 export function requireDuesInvoiceRow(context: ServiceContext, invoiceId: string): DuesInvoiceRow {

@@ -9,6 +9,7 @@ import { loadCollectRound } from '../cashbook/collectors/houses-to-collect'
 import { buildHandoverSnapshot } from '../closings/officers/handover-snapshot'
 import { listLongUnpaidMembers } from '../members/answers/long-unpaid'
 import { loadMemberDetail } from '../members/answers/member-detail'
+import { loadMemberBillBoard } from '../members/bill-board'
 import { changeMainContact } from '../members/move-in'
 import { listOwingPayers, loadPaymentForm } from './answers/payment-form'
 import { loadUnpaidBills } from './answers/unpaid-bills'
@@ -45,6 +46,13 @@ test('a house is asked for one sum everywhere, and what who lived there before s
   const [april] = billUntil('2025-04-10')
   const apart = [{ former: 'warga sebelumnya', rest: 150_000 }]
   expect(asked()).toEqual({ sums: [50_000], apart })
+  const onBoard = (month: string) => loadMemberBillBoard(context, month)[0].members[0].name
+  expect(['2025-03', '2025-04'].map(onBoard)).toEqual(['warga sebelumnya', 'Ani'])
+  moveClock('2025-04-20')
+  expect(loadUnpaidBills(context).reminders.map(({ title }) => title)).toEqual([
+    ...Array(3).fill('A-2 · warga sebelumnya'),
+    'A-2 · Ani',
+  ])
   expect(longUnpaid()).toEqual([])
   const paper = buildHandoverSnapshot(context, { position: 'BENDAHARA', name: 'Sari' } as never, 'Tini')
   expect(paper).toMatchObject({

@@ -39,11 +39,11 @@ export interface KitInvoice {
 }
 
 function toKitInvoice(row: DuesInvoiceRow, showBlock: boolean): KitInvoice {
-  const { invoice, memberCode, name, block, status, periodLabel, warnings, phone, sentText } = row
+  const { invoice, block, status, periodLabel, warnings, phone, sentText } = row
   return {
     id: invoice.id,
     number: invoice.number,
-    payer: payerLabel(memberCode, name),
+    payer: owerLabel(row),
     payerId: row.memberId,
     former: row.former,
     block: showBlock ? (block ?? '') : null,
@@ -64,6 +64,10 @@ function toKitInvoice(row: DuesInvoiceRow, showBlock: boolean): KitInvoice {
 
 export const payerLabel = (memberCode: string, name: string): string =>
   name ? `${memberCode} · ${name}` : memberCode
+
+/** Of a bill: whoever lives in the house now may not be who owes it. */
+export const owerLabel = ({ memberCode, name, former }: DuesInvoiceRow): string =>
+  payerLabel(memberCode, former ?? name)
 
 export const listPeriodBills = (context: ServiceContext, period: string): KitInvoice[] =>
   toKitInvoices(context, listDuesInvoicesOfPeriod(context, period))

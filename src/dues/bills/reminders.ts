@@ -11,7 +11,7 @@ import { addDaysToKey, daysBetween, parseIsoDate } from '../../shared/dates'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
 import { type DuesInvoiceRow, requireDuesInvoiceRow } from './dues-invoices'
-import { payerLabel } from './kit-invoices'
+import { owerLabel } from './kit-invoices'
 
 export interface ReminderCandidate {
   invoiceId: string
@@ -72,7 +72,7 @@ export function listReminderItems(
     const daysLate = daysBetween(parseIsoDate(row.invoice.due_on), today)
     return {
       ...candidate,
-      title: payerLabel(row.memberCode, row.name),
+      title: owerLabel(row),
       subtitle: `${row.periodLabel}: ${rest}, ${daysLate} hari lewat jatuh tempo`,
       credit: canUseCredit ? freeCreditBalance(context, row.invoice.customer_id) : 0,
     }

@@ -1,6 +1,6 @@
 import { GIVEN_BACK } from '../../billing/invoices'
 import type { AppDatabase } from '../../core/database'
-import { inTheseBooks } from '../../group/group-kind'
+import { groupKindWords, inTheseBooks } from '../../group/group-kind'
 import { formatBillPeriod } from '../../shared/bill-periods'
 
 /** A condition on the bills `i`: payments are taken for them. */
@@ -24,3 +24,10 @@ export const leftUnbilled = (db: AppDatabase): string => `EXISTS (SELECT 1 FROM 
   SELECT max(period) AS period, published_at AS at FROM vivov_closings
   WHERE kind = 'BULAN' AND status = 'TERBIT' AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}) report
   WHERE i.period <= report.period AND i.created_at < report.at)`
+
+/** A condition on a bill's contact `c` and its member `m`: who owes it has left. */
+export const OF_FORMER = 'c.id <> (SELECT coalesce(merged_into, id) FROM customers WHERE id = m.customer_id)'
+
+/** "warga sebelumnya", where no name is known or may stand. */
+export const formerPayerWord = (db: AppDatabase): string =>
+  `${groupKindWords(db).payer.toLowerCase()} sebelumnya`

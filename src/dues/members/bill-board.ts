@@ -2,9 +2,12 @@ import { GIVEN_BACK, MADE_AHEAD } from '../../billing/invoices'
 import { queryAll } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
+import { joinContact } from '../../customers/families'
+import { canSeeNames } from '../../group/rights'
 import type { BoardStatus } from '../../shared/labels/members'
 import { compareNatural } from '../../shared/text'
-import { loadVivovMembers, shownContactName, type VivovMember } from './members'
+import { formerPayerWord, OF_FORMER, OWED } from '../ledger/owed-bills'
+import { knownName, loadVivovMembers, shownContactName, type VivovMember } from './members'
 
 /** How many members owe something for a month, or did, and how many of them have paid. */
 export interface PaidCount {
@@ -22,7 +25,7 @@ export interface MemberBoardBlock extends PaidCount {
 export interface MemberBoardEntry {
   memberId: string
   code: string
-  /** Empty for officers who may not see names. */
+  /** Of who owes the month's bill while it is open, else of who lives there. Empty for officers who may not see names. */
   name: string
   active: boolean
   hasRelief: boolean
@@ -42,6 +45,7 @@ export function loadMemberBillBoard(
   { activeOnly = true } = {},
 ): MemberBoardBlock[] {
   const standOf = readMonth(context, month)
+  const formerPayers = readFormerPayers(context, month)
   const blocks = new Map<string, MemberBoardEntry[]>()
   for (const member of loadVivovMembers(context.db, { status: activeOnly ? 'AKTIF' : undefined })) {
     const block = blocks.get(member.block ?? '') ?? []
@@ -49,7 +53,7 @@ export function loadMemberBillBoard(
     block.push({
       memberId: member.id,
       code: member.code,
-      name: shownContactName(context, member),
+      name: formerPayers.get(member.id) ?? shownContactName(context, member),
       active: member.status === 'AKTIF',
       ...standOf(member),
     })
@@ -101,6 +105,22 @@ const readMonthBills = ({ db }: ServiceContext, month: string): MonthBill[] =>
        AND NOT ${GIVEN_BACK}`,
     [month],
   )
+
+/** By the id of the member whose open bill is theirs. */
+function readFormerPayers(context: ServiceContext, month: string): Map<string, string> {
+  const { db } = context
+  const unnamed = formerPayerWord(db)
+  const rows = queryAll<{ id: string; code: string; name: string }>(
+    db,
+    `SELECT m.id, m.code, c.name FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+       JOIN vivov_members m ON m.id = s.ref_id ${joinContact('i.customer_id')}
+     WHERE i.app = 'VIVOV' AND i.period = ? AND i.deleted_at IS NULL AND ${OWED} AND ${OF_FORMER}`,
+    [month],
+  )
+  return new Map(
+    rows.map(({ id, code, name }) => [id, (canSeeNames(context) && knownName(code, name)) || unnamed]),
+  )
+}
 
 const readRelievedMembers = ({ db }: ServiceContext, month: string): Set<string> =>
   new Set(

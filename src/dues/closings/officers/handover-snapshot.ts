@@ -8,10 +8,11 @@ import { todayKeyInZone } from '../../../group/settings'
 import { periodLabel } from '../../../shared/periods'
 import { compareNatural } from '../../../shared/text'
 import { listArisanRounds, listArisans } from '../../arisan/arisans'
-import { formerPayerWord, listOpenDuesInvoices } from '../../bills/dues-invoices'
+import { listOpenDuesInvoices } from '../../bills/dues-invoices'
 import { listVivovCampaigns } from '../../community/campaigns/campaigns'
 import { campaignProgress } from '../../community/campaigns/progress'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
+import { formerPayerWord } from '../../ledger/owed-bills'
 import { listVivovClosings } from '../closings'
 
 export type HandoverSnapshot = ReturnType<typeof buildHandoverSnapshot>

@@ -5,8 +5,7 @@ import { joinContact } from '../../../customers/families'
 import { inTheseBooks } from '../../../group/group-kind'
 import { canSeeNames, isCollectorUser } from '../../../group/rights'
 import { compareNatural } from '../../../shared/text'
-import { OF_FORMER } from '../../bills/dues-invoices'
-import { OWED } from '../../ledger/owed-bills'
+import { OF_FORMER, OWED } from '../../ledger/owed-bills'
 import { shownName } from '../members'
 
 export interface LongUnpaidMember {
