@@ -85,15 +85,20 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
   })
 }
 
-/** What "Warga baru" will bring. It isn't how somebody gets a name who has long been living there. */
+/** What "Warga baru" will bring, and when it isn't the way to note somebody. */
 export function tellNewBills(context: ServiceContext, memberId: string): string {
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
-  const mayLiveThere = isDefaultPayerName(member.contactName) && !standsEmpty(member)
-  const text = newBillsText(context.db, member)
-  return mayLiveThere
-    ? `${text} Kalau sudah lama tinggal di sini, batalkan, lalu isi namanya lewat pensil di atas.`.trimStart()
-    : text
+  return `${newBillsText(context.db, member)} ${otherWayToNote(member)}`.trim()
+}
+
+function otherWayToNote(member: VivovMember): string {
+  if (standsEmpty(member)) return ''
+  if (member.occupancy === 'DIKONTRAKKAN' && member.billTo === 'PEMILIK')
+    return 'Kalau tetap pemilik rumah yang bayar, batalkan, lalu catat penyewa sebagai kontak kedua.'
+  return isDefaultPayerName(member.contactName)
+    ? 'Kalau sudah lama tinggal di sini, batalkan, lalu isi namanya lewat pensil di atas.'
+    : ''
 }
 
 /** What the officer reads before saving: "Ditagih mulai April 2027: Rumah dihuni, Rp85.000." */
