@@ -37,6 +37,14 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
   AND ahead.deleted_at IS NULL AND ahead.detail_json LIKE '%"prepaid":true%')`
 
 /**
+ * An SQL condition on the bills `i` and their schedule `s`: who was billed still was the main contact when the month began.
+ * The contacts alone tell it of all moves: older versions left the schedule's beginning as it was.
+ */
+const LIVED_THERE = `EXISTS (SELECT 1 FROM vivov_member_contacts k LEFT JOIN customers c ON c.id = k.customer_id
+  WHERE k.member_id = s.ref_id AND k.role = 'UTAMA' AND k.deleted_at IS NULL
+    AND coalesce(k.to_on, '9') > i.period AND i.customer_id IN (k.customer_id, c.merged_into))`
+
+/**
  * An SQL condition on the bills `i`: paid ahead, and given back as a whole before the month began, or to somebody who had
  * left by then, whether others have moved in or not. It owes nothing. Its month can be paid ahead again, and else is billed
  * when its time comes, by the terms of then. Each run asks this of all unpaid bills, so what is quickly told comes first.
@@ -44,7 +52,7 @@ export const MADE_AHEAD = `EXISTS (SELECT 1 FROM bill_invoice_lines ahead WHERE 
 export const GIVEN_BACK = `(i.status = 'ISSUED' AND i.paid_idr = 0 AND i.issued_at < i.period
   AND ((SELECT max(at) FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL) < i.period
     OR EXISTS (SELECT 1 FROM bill_schedules s WHERE s.id = i.schedule_id
-      AND (i.period_from > s.end_on OR (i.period_from >= s.start_on AND i.customer_id <> s.customer_id))))
+      AND (i.period_from > s.end_on OR (i.customer_id <> s.customer_id AND NOT ${LIVED_THERE}))))
   AND ${MADE_AHEAD})`
 
 export const unpaidRest = ({ subtotal_idr, paid_idr }: BillInvoice): number => subtotal_idr - paid_idr
