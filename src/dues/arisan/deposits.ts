@@ -13,9 +13,9 @@ import { joinContact } from '../../customers/families'
 import { inTheseBooks } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
-import { OF_FORMER } from '../bills/dues-invoices'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
+import { OF_FORMER } from '../ledger/owed-bills'
 import { describeBillPeriod } from '../ledger/period-labels'
 import {
   type Arisan,

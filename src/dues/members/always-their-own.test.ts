@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
-import { queryAll } from '../../core/database'
+import { execute, queryAll } from '../../core/database'
 import { resolveMergedCustomerId } from '../../customers/families'
 import { padTwo } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
+import { formatRupiah } from '../../shared/money'
 import { totalOf } from '../../shared/numbers'
+import { formatPeriodLabel } from '../../shared/periods'
 import {
   applyFees,
   changeClass,
@@ -19,6 +21,7 @@ import {
 } from '../../testing/dues-notebook'
 import { aGroup, moveClock } from '../../testing/group'
 import { randomNumbers } from '../../testing/random'
+import { OWED } from '../ledger/owed-bills'
 import type { MemberDraft } from './member-draft'
 
 const FIRST = monthOfKey('2025-01')
@@ -38,6 +41,8 @@ interface Household {
 interface House extends NotedMember {
   /** Who really has to pay for each month, be they known by name or not. */
   payers: Record<number, Household>
+  /** Since when each household was the contact. */
+  stays: { payer: Household; since: string }[]
   /** What was asked once, and of whom, stands. */
   bills: Record<number, { total: number; payer: Household }>
   stands: 'DIHUNI' | 'KOSONG' | 'DIKONTRAKKAN' | 'PINDAH'
@@ -103,7 +108,7 @@ test.each([1, 36, 43, 67])(
     book.fees[FEE] = { prices: fees[0].prices, every: 1, start: FIRST }
     const houses = ids.map((id, index): House => {
       const begins = { classId: livedIn, since: FIRST, first: FIRST, begins: FIRST, billed: new Map() }
-      const nothing = { pages: {}, payers: {}, bills: {}, reliefs: [], waiting: [] }
+      const nothing = { pages: {}, payers: {}, stays: [], bills: {}, reliefs: [], waiting: [] }
       return { id, name: `A-${index + 1}`, stands: 'DIHUNI', ...begins, ...nothing }
     })
     book.members = houses
@@ -119,6 +124,7 @@ test.each([1, 36, 43, 67])(
     const payerOf = ({ payers }: House) => payers[book.last]
     const isMember = ({ left }: House) => left === undefined
     function letPay(house: House, payer: Household, from: number): void {
+      house.stays.push({ payer, since: today() })
       for (let month = from; month <= book.last; month++) house.payers[month] = payer
     }
     for (const house of houses) {
@@ -156,19 +162,29 @@ test.each([1, 36, 43, 67])(
       house.isNamed = !member.contactName.startsWith('Nama belum')
     }
 
-    /** Opens the form, changes something and saves it. */
-    async function fillIn(house: House, changes: MemberDraft, isSame: boolean): Promise<void> {
+    /** Opens the form, changes something and saves it; answers whether anything was asked. */
+    async function fillIn(house: House, changes: MemberDraft, isSame: boolean): Promise<boolean> {
       const { member } = await ask('members', 'form', house.id)
       const { code, contactName, contactPhone, classId, occupancy, billTo, note } = member!
       const before = { code, name: contactName, phone: contactPhone ?? '', classId, occupancy, billTo, note }
       const draft = { ...before, ...changes }
       try {
         await ask('members', 'save', house.id, draft)
+        return false
       } catch (error) {
         if (!(error instanceof AppError && error.code === 'SAME_PERSON')) throw error
-        tell(`  ${error.message} ${isSame ? 'Ya' : 'Bukan'}`)
+        tell(`  ${error.message} ${isSame ? 'the same' : 'others'}`)
         await ask('members', 'save', house.id, draft, isSame)
+        return true
       }
+    }
+
+    /** From this month on until its due day, unless its bill is out. */
+    const openMonth = () => (day > DUE_DAY ? book.now + 1 : book.now)
+    function firstMonth({ bills }: House): number {
+      let month = openMonth()
+      while (bills[month]) month++
+      return month
     }
 
     async function noteNewcomers(house: House, newcomers: Household, changes: MemberDraft = {}) {
@@ -187,6 +203,7 @@ test.each([1, 36, 43, 67])(
         await ask('members', 'reactivate', house.id)
         comeBack(book, house)
       }
+      const promised = await ask('members', 'newBills', house.id)
       const isWrong = way.endsWith('wrong answer')
       const occupancy = house.stands === 'DIKONTRAKKAN' ? house.stands : 'DIHUNI'
       if (way.startsWith('the form'))
@@ -195,16 +212,37 @@ test.each([1, 36, 43, 67])(
       if (way.endsWith('"Warga baru"') || isWrong)
         await ask('members', 'changeMainContact', house.id, typed(newcomers))
 
-      await begin(house, newcomers, house.classId === empty ? livedIn : undefined)
       house.stands = changes.occupancy ? 'DIKONTRAKKAN' : occupancy
+      await begin(house, newcomers)
+      expect(promised, soFar('promised')).toContain(newBills(house))
+      if (way === '"Warga baru"' && house.stays.length === 2 && random() < 0.5) forgetBeginning(house)
       await expectNoted(house)
     }
-    async function begin(house: House, payer: Household, classId?: string): Promise<void> {
-      house.since = day > DUE_DAY ? book.now + 1 : book.now
-      let first = house.since
-      while (house.bills[first]) first++
-      moveIn(book, house, first, classId)
-      letPay(house, payer, first)
+    /** As versions did that let people move into a schedule which went on: here, where no month was left out. */
+    function forgetBeginning({ id, bills }: House): void {
+      for (let month = FIRST; month < openMonth(); month++) if (!bills[month]) return
+      tell('  by an older version')
+      execute(db, 'UPDATE bill_schedules SET start_on = ? WHERE ref_id = ?', [
+        `${monthKey(FIRST)}-${DUE_DAY}`,
+        id,
+      ])
+    }
+    /** "Ditagih mulai April 2025: Rumah dihuni, Rp50.000." */
+    function newBills(house: House): string {
+      const first = firstMonth(house)
+      const price = house.pages[first].charges[FEE]!.price
+      const className = house.classId === empty ? 'Rumah kosong' : 'Rumah dihuni'
+      return `Ditagih mulai ${formatPeriodLabel(monthKey(first))}: ${className}, ${formatRupiah(price)}.`
+    }
+    async function begin(house: House, payer: Household): Promise<void> {
+      house.since = openMonth()
+      moveIn(
+        book,
+        house,
+        openMonth(),
+        house.classId === empty && house.stands !== 'KOSONG' ? livedIn : undefined,
+      )
+      letPay(house, payer, openMonth())
       // What the chair hasn't approved by then is over.
       for (const { id } of house.waiting.splice(0))
         await expect(ask('reliefs', 'approve', id), soFar('relief')).rejects.toThrow('berakhir')
@@ -243,6 +281,27 @@ test.each([1, 36, 43, 67])(
         const isBilled = Object.keys(house.bills).some(month => Number(month) >= house.since)
         if (house.classId !== empty) changeClass(book, house, empty, isBilled)
         house.stands = 'KOSONG'
+      },
+      /** The owner comes to live in his empty house, or others do whose name isn't known yet. */
+      async liveAgain(house) {
+        if (!isMember(house) || house.stands !== 'KOSONG') return
+        const owner = payerOf(house)
+        const { member, openTotal } = await ask('members', 'detail', house.id)
+        const isOwner = house.isNamed || random() < 0.5
+        const isNamed = house.isNamed || (isOwner && openTotal > 0 && random() < 0.5)
+        const draft = { ...(isNamed ? typed(owner) : { name: '', phone: '' }), occupancy: 'DIHUNI' }
+        tell(
+          `${isOwner ? known(owner) : 'somebody'} lives in ${house.name}${isNamed ? '' : ', without a name'}`,
+        )
+        const isAsked = await fillIn(house, draft, isOwner)
+        house.stands = 'DIHUNI'
+        // Where nothing was asked, nothing hangs on who they are.
+        if (!isOwner || (!isNamed && !isAsked)) await begin(house, aHousehold())
+        else if (house.classId === empty && draft.name !== member.contactName) {
+          house.classId = livedIn
+          takeNewest(book, house, Math.min(firstMonth(house), book.now + 1))
+        }
+        await expectNoted(house)
       },
       async learnName(house) {
         if (!isMember(house) || house.isNamed) return
@@ -308,24 +367,28 @@ test.each([1, 36, 43, 67])(
         if (!relief || !isMember(house)) return
         tell(`half price for ${house.name}`)
         await ask('reliefs', 'approve', relief.id)
-        house.reliefs.push({ ...relief, approved: book.now })
+        house.reliefs.push({ ...relief, from: Math.max(relief.from, house.first), approved: book.now })
       },
       async pay(house) {
         const { bills, ticked, monthsAhead } = await ask('bills', 'paymentForm', { memberId: house.id })
         const rest = totalOf(bills.filter(({ id }) => ticked.includes(id)).map(bill => bill.rest))
         const ahead =
-          random() < 0.3 ? oneOf(monthsAhead.filter(({ periods }) => periods.length > 0)) : undefined
+          isMember(house) && random() < 0.3
+            ? oneOf(monthsAhead.filter(({ periods }) => periods.length > 0))
+            : undefined
         const amount = ahead ? rest + ahead.total : oneOf([rest, rest, 20_000, rest + 70_000])
         if (amount === 0 || (ticked.length === 0 && !ahead)) return
         tell(`${house.name} pays ${amount} of ${rest}${ahead ? `, and ${ahead.months} months` : ''}`)
         if (ahead) {
           const first = day < DUE_DAY ? book.now - 1 : book.now
+          const ofOthers = Object.entries(house.bills).filter(([, { payer }]) => payer !== payerOf(house))
+          const begins = Math.max(house.begins, ...ofOthers.map(([month]) => Number(month) + 1))
           const open = Array.from(
             { length: book.now + ahead.months + 3 - first },
             (_, index) => first + index,
           )
             .filter(month => !house.bills[month] && month >= house.first)
-            .map(month => ({ month, amount: owedAhead(book, house, month) }))
+            .map(month => ({ month, amount: owedAhead(book, { ...house, begins }, month) }))
             .filter(({ amount }) => amount !== undefined)
             .slice(0, ahead.months)
           expect(ahead.periods, soFar('ahead')).toEqual(
@@ -337,6 +400,30 @@ test.each([1, 36, 43, 67])(
           }
         }
         await pay(house, payerOf(house), { invoiceIds: ticked, amount, monthsAhead: ahead?.months })
+      },
+      /** What was paid ahead, be it by who has left since. A month that had begun is asked of who lived there then. */
+      async giveBack(house) {
+        if (house.billed.size === 0 || !isMember(house) || house.reliefs.length > 0) return
+        const month = oneOf([...house.billed.keys()])
+        const { payer, total } = house.bills[month]
+        const [first] = house.stays
+        const livedThere = (house.stays.findLast(({ since }) => since < `${monthKey(month)}-01`) ?? first)
+          .payer
+        if (livedThere !== payer && (livedThere !== payerOf(house) || month < house.first)) return
+        const [bill] = queryAll<{ id: string }>(
+          db,
+          `SELECT i.id FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
+           WHERE s.ref_id = ? AND i.period = ?`,
+          [house.id, monthKey(month)],
+        )
+        const [payment, ...others] = (await ask('bills', 'detail', bill.id)).payments
+        if (payment.amount !== total || others.length > 0) return
+        tell(`${known(payer)} gets ${monthKey(month)} back for ${house.name}`)
+        await ask('bills', 'cancelPayment', payment.id, 'salah catat')
+        payer.paid -= total
+        house.billed.delete(month)
+        const wasAhead = payment.at < monthKey(month)
+        if (wasAhead && (month > book.now || livedThere !== payer)) delete house.bills[month]
       },
       async payAsFormer(house) {
         const { bills } = await ask('bills', 'paymentForm', { memberId: house.id })
@@ -375,7 +462,7 @@ test.each([1, 36, 43, 67])(
         db,
         `SELECT s.ref_id AS id, period, subtotal_idr AS total, paid_idr AS paid, i.customer_id AS payer
          FROM bill_invoices i JOIN bill_schedules s ON s.id = i.schedule_id
-         WHERE i.status IN ('ISSUED', 'PART', 'PAID') AND i.deleted_at IS NULL ORDER BY period`,
+         WHERE (i.status = 'PAID' OR ${OWED}) AND i.deleted_at IS NULL ORDER BY period`,
       ).map(bill => ({ ...bill, payer: ownerOf(bill.payer)! }))
       for (const house of houses) {
         const bills = stored.filter(({ id }) => id === house.id)

@@ -21,7 +21,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
 import { personNameKey, trimToNull } from '../../shared/text'
-import { getVivovMember, type VivovMember } from './members'
+import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -164,6 +164,7 @@ export function findNewcomer(
   member: VivovMember,
   { name, phone }: ContactInput,
 ): string | undefined {
+  if (isDefaultPayerName(member.contactName) && isDefaultPayerName(name)) return undefined
   const isNamedSo = member.kind === 'RUMAH' ? isNameOfOne : isSameName
   const isBack = (known: MemberContact) =>
     known.toOn === todayKeyInZone(db) &&

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { generateDueDuesInvoices } from '../../billing/schedules/schedule-runs'
-import { queryAll } from '../../core/database'
+import { execute, queryAll } from '../../core/database'
 import { customerCreditBalance, postCustomerCreditEntry } from '../../customers/credit'
 import { todayKeyInZone } from '../../group/settings'
 import { AppError } from '../../shared/errors'
+import { formatPeriodLabel } from '../../shared/periods'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
 import { setUpPricedHouses } from '../../testing/priced-houses'
 import { issueReadyBills } from '../bills/issue-bills'
@@ -26,6 +27,7 @@ let house: string
 
 beforeEach(async () => {
   group = await aGroup()
+  promise = undefined
   moveClock('2025-01-05')
   setUpPricedHouses(group.context)
 })
@@ -41,7 +43,12 @@ const issue = (day: string) => {
   moveClock(day)
   issueReadyBills(group.context, generateDueDuesInvoices(group.context))
 }
-const moveInto = (name: string) => changeMainContact(group.context, house, { name, phone })
+/** What "Warga baru" said before it was saved. */
+let promise: string | undefined
+const moveInto = (name: string) => {
+  promise = tellNewBills(group.context, house)
+  changeMainContact(group.context, house, { name, phone })
+}
 
 /** Saves the form, and answers the question if there is one. */
 function type(draft: MemberDraft, isSamePerson: boolean): void {
@@ -122,6 +129,28 @@ const stories = {
     now: ['1 2 3 4 5 6: 20'],
     before: [],
   },
+  'its owner who comes to live there pays as others do': {
+    live() {
+      add(emptyHouse)
+      issue('2025-01-06')
+      moveClock('2025-02-05')
+      type({ name: 'Budi', phone, occupancy: 'DIHUNI' }, true)
+    },
+    now: ['1: 20', '2 3 4 5 6: 50'],
+    before: [],
+  },
+  'who lives there before anybody knows the name owes nothing for the time before': {
+    live() {
+      add(emptyHouse)
+      issue('2025-01-06')
+      moveClock('2025-02-05')
+      type({ occupancy: 'DIHUNI' }, false)
+      moveClock('2025-02-08')
+      type({ name: 'Ani' }, true)
+    },
+    now: ['2 3 4 5 6: 50'],
+    before: ['1: 20'],
+  },
   'who was taken for the owner is put right by his own name': {
     live() {
       add(emptyHouse)
@@ -192,12 +221,25 @@ const stories = {
       const payment = { memberId: house, invoiceIds: [], monthsAhead: 3, amount: 150_000 }
       const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
       moveClock('2025-01-20')
-      moveInto('Ani')
+      changeMainContact(group.context, house, { name: 'Ani' })
       moveClock('2025-02-15')
       for (const { paymentId } of paid) cancelBillPayment(group.context, paymentId, 'pindah')
     },
     now: ['2 3 4 5 6: 50'],
     before: ['1: 50'],
+  },
+  'those that had begun by then stay his, also where an older version let the schedule go on': {
+    live() {
+      add(family)
+      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
+      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      moveClock('2025-03-03')
+      changeMainContact(group.context, house, { name: 'Ani' })
+      execute(group.db, "UPDATE bill_schedules SET start_on = '2025-01-10'")
+      for (const { paymentId } of paid.slice(1)) cancelBillPayment(group.context, paymentId, 'pindah')
+    },
+    now: ['4 5 6: 50'],
+    before: ['1 2 3: 50'],
   },
   'who came back for days only is followed at once': {
     live() {
@@ -233,6 +275,32 @@ test.each(Object.entries(stories))('%s', (_, { live, now, before }) => {
     if (day > todayKeyInZone(group.db)) issue(day)
   }
   expect(billedMonths()).toEqual({ now, before })
+  const [, month, price] = /^(\d+).*: (\d+)/.exec(now[0]) ?? []
+  if (promise)
+    expect(promise).toContain(`mulai ${formatPeriodLabel(`2025-0${month}`)}: Rumah dihuni, Rp${price}.000.`)
+})
+
+test.each([
+  ['a house that is lived in', family, () => {}],
+  ['an empty one', emptyHouse, () => {}],
+  ['one that people left', family, () => endMember(group.context, house, 'PINDAH')],
+  ['one that takes part no more', family, () => endMember(group.context, house, 'BERHENTI')],
+])('whoever saves the form of %s as it was opened has changed nothing', async (_, draft, live) => {
+  add(draft)
+  issue('2025-01-06')
+  live()
+  moveClock('2025-03-05')
+  const known = () => [
+    { ...getVivovMember(group.db, house), note: null },
+    queryAll(group.db, 'SELECT customer_id, start_on, end_on FROM bill_schedules'),
+    queryAll(group.db, 'SELECT period, status, subtotal_idr, customer_id FROM bill_invoices'),
+  ]
+  generateDueDuesInvoices(group.context)
+  const before = known()
+  const { member } = await group.ask('members', 'form', house)
+  const { contactName: name, contactPhone, ...opened } = member!
+  await group.ask('members', 'save', house, { ...opened, name, phone: contactPhone, note: 'Pagar hijau' })
+  expect(known()).toEqual(before)
 })
 
 test('an active house keeps its prices, but its reliefs end with who had them', () => {

@@ -4,11 +4,12 @@ import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { nameKey } from '../../customers/auto-merge'
+import { createCustomer } from '../../customers/customers'
 import { renewTrackCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { padTwo } from '../../shared/dates'
-import { standsEmpty } from '../../shared/empty-houses'
+import { isLivedInAgain, paysAsLivedIn, standsEmpty } from '../../shared/empty-houses'
 import { newInvalidError } from '../../shared/errors'
 import type { Occupancy } from '../../shared/labels/members'
 import { formatRupiah } from '../../shared/money'
@@ -19,7 +20,6 @@ import {
   checkContact,
   endContactPeriod,
   findNewcomer,
-  findOrCreateContactCustomer,
   idOfSuccessor,
   membersOfContact,
   startContactPeriod,
@@ -38,7 +38,7 @@ import {
 import { newestTerms } from './fees/newest-terms'
 import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
-import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
@@ -62,16 +62,21 @@ export function changeMainContact(context: ServiceContext, memberId: string, inp
 
 /**
  * Debts and credit stay with who left, as do the second contact and the address of the member's private page. Nobody
- * owes the months in which the house was empty.
+ * owes the months in which the house was empty. Who is `known` keeps his record, and with it his credit.
  */
-export function moveIn(context: ServiceContext, member: VivovMember, newcomer: Newcomer): void {
+export function moveIn(
+  context: ServiceContext,
+  member: VivovMember,
+  newcomer: Newcomer,
+  known = findNewcomer(context.db, member, newcomer),
+): void {
   const { db, user } = context
   const { id, scheduleId } = member
   inTransaction(db, () => {
     // What was forgotten until now is still asked of who left.
     if (scheduleId) redraftBills(db, scheduleId)
     const { house, bills } = planMove(db, member, newcomer)
-    const customerId = recordOf(context, member, newcomer)
+    const customerId = recordOf(context, member, newcomer, known)
     reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
     startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn })
     endContactPeriod(db, id, 'KEDUA')
@@ -121,10 +126,22 @@ export function newBillsText(
     .join(' ')
 }
 
-/** A cleared name is nobody who moves in: the house stays as it is noted, and an ended one isn't billed. */
+/** By which class the same people go on. Where nobody lived, they pay like new ones, from this month on if it isn't billed. */
+export function classOfSame(db: AppDatabase, member: VivovMember, typed: Newcomer) {
+  const { classId = member.classId } = typed
+  const named = (name: string) => (isDefaultPayerName(name) ? '' : name)
+  const house = { ...member, name: named(member.contactName) }
+  if (!paysAsLivedIn(house, { ...typed, name: named(typed.name) })) return { classId }
+  const { house: livedIn, bills } = planMove(db, member, typed)
+  const nextMonth = defaultFirstBilledMonth(db)
+  const isFree = member.status === 'AKTIF' && bills && bills.firstMonth < nextMonth
+  return { classId: livedIn.class_id, fromMonth: isFree ? bills.firstMonth : nextMonth }
+}
+
+/** A cleared name alone is nobody who moves in: the house stays as it is noted, and an ended one isn't billed. */
 function planMove(db: AppDatabase, member: VivovMember, newcomer: Newcomer) {
   const { name, occupancy = member.occupancy, classId = member.classId, firstMonth } = newcomer
-  const isNobody = isDefaultPayerName(name)
+  const isNobody = isDefaultPayerName(name) && !isLivedInAgain(member, occupancy)
   // Chosen just now: a new owner doesn't live there yet.
   const staysEmpty = occupancy === 'KOSONG' && member.occupancy !== 'KOSONG'
   const isLivedIn = member.kind === 'RUMAH' && occupancy !== 'DIKONTRAKKAN' && !staysEmpty
@@ -199,18 +216,23 @@ function startBills(
 }
 
 /**
- * Who is known keeps his record, and with it his credit. But where the present contact is named once more, what was noted
- * here so far was never his: he gets a new one, and takes his number along, or the two would be joined by it.
+ * Where the present contact is named once more, what was noted here so far was never his: he gets a new record, and takes
+ * his number along, or the two would be joined by it.
  */
-function recordOf(context: ServiceContext, member: VivovMember, { name, phone }: Newcomer): string {
+function recordOf(
+  context: ServiceContext,
+  member: VivovMember,
+  { name, phone }: Newcomer,
+  known: string | undefined,
+): string {
   const { db } = context
-  const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
-  const known = findNewcomer(db, member, { name, phone })
   if (known && known !== member.customerId) return known
+  const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
   if (known) {
-    if (membersOfContact(db, known, member.id).length === 0)
-      reviseRow(db, 'customers', known, { phone: null })
-    else if (member.status === 'AKTIF') throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+    const ownsMore = membersOfContact(db, known, member.id).length > 0
+    if (ownsMore && member.status === 'AKTIF') throw newInvalidError('Warga ini sudah kontak utama rumah ini')
+    if (ownsMore) return known
+    reviseRow(db, 'customers', known, { phone: null })
   }
-  return findOrCreateContactCustomer(context, name, phone ?? undefined, idOfNew)
+  return createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })
 }

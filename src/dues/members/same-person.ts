@@ -5,9 +5,9 @@ import { isLivedInAgain, standsEmpty } from '../../shared/empty-houses'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { OWED } from '../ledger/owed-bills'
-import { findNewcomer, isNameOfOne, isNumberOf, membersOfContact } from './contacts'
+import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
-import { isDefaultPayerName, type VivovMember } from './members'
+import { type BillTo, isDefaultPayerName, type VivovMember } from './members'
 import { type Newcomer, newBillsText } from './move-in'
 
 /*
@@ -21,43 +21,69 @@ export interface SamePersonQuestion {
   change: string
   ifYes: string
   ifNo: string
+  no: 'Bukan' | 'Tidak'
   /** Otherwise "Ya" says that somebody new moved in. */
   yesIsSame: boolean
 }
 
-/** Whether somebody new was typed over the contact. Refused with the question where only people can tell. */
-export function isNewcomer(db: AppDatabase, member: VivovMember, typed: Newcomer): boolean {
+/**
+ * Whether somebody new was typed over the contact; `known` is the record that the books have of them. Refused with the
+ * question where only people can tell.
+ */
+export function isNewcomer(
+  db: AppDatabase,
+  member: VivovMember,
+  typed: TypedContact,
+  known: string | undefined,
+): boolean {
   if (!member.customerId) return true
   const isUnnamed = isDefaultPayerName(member.contactName)
-  if (isUnnamed && isDefaultPayerName(typed.name)) return false
+  const staysUnnamed = isUnnamed && isDefaultPayerName(typed.name)
+  if (staysUnnamed && !mayBeOthers(member, typed)) return false
   const question =
     isUnnamed && standsEmpty(member)
-      ? firstNameQuestion(db, member, typed)
+      ? emptyHouseQuestion(db, member, typed)
       : changedPersonQuestion(db, member, typed)
   if (question) throw new AppError('SAME_PERSON', `${question.title} ${question.change}`, undefined, question)
+  // Of whom nothing is noted, nothing has to be kept apart.
+  if (staysUnnamed) return hasMoneyOrRelief(db, member)
   if (isNameOfOne(member.contactName, typed.name)) return false
   // Who is known from elsewhere keeps his record.
-  return (
-    isLivedInAgain(member, typed.occupancy) || (!isUnnamed && findNewcomer(db, member, typed) !== undefined)
-  )
+  return isLivedInAgain(member, typed.occupancy) || (!isUnnamed && known !== undefined)
 }
 
-/** Whose name comes to an empty house may have moved in, or own it already. */
-export function firstNameQuestion(
+export interface TypedContact extends Newcomer {
+  billTo?: BillTo
+}
+
+/** Without a name: who left an ended house is back in it, and an owner who has let his goes on paying. */
+const mayBeOthers = (member: VivovMember, { occupancy, billTo }: TypedContact): boolean =>
+  member.status === 'AKTIF' &&
+  isLivedInAgain(member, occupancy) &&
+  !(occupancy === 'DIKONTRAKKAN' && billTo === 'PEMILIK')
+
+/**
+ * Who comes to an empty house may be new there, or own it already. Where their name is to follow, it would be too late to
+ * ask then: it is the name of who lives there.
+ */
+export function emptyHouseQuestion(
   db: AppDatabase,
   member: VivovMember,
   typed: Newcomer,
 ): SamePersonQuestion | undefined {
+  const isNamed = !isDefaultPayerName(typed.name)
   const family = customerMergeIds(db, member.customerId!)
-  const debt = debtOf(db, family)
+  const debt = debtOf(db, family, isNamed ? undefined : todayKeyInZone(db))
   const [what, amount] = debt > 0 ? ['tunggakan', debt] : ['saldo', creditOf(db, family)]
-  if (amount === 0 && isLivedInAgain(member, typed.occupancy)) return undefined
+  const hasRelief = listOpenReliefs(db, member.id, presentMonth(db)).length > 0
+  if (amount === 0 && !hasRelief && isLivedInAgain(member, typed.occupancy)) return undefined
   const ifAny = (text: string) => (amount === 0 ? '' : text)
   return {
-    title: `${typed.name} warga baru?`,
+    title: isNamed ? `${typed.name} warga baru?` : `Ada warga baru di ${member.code}?`,
     change: `${member.code} ${member.status === 'AKTIF' ? 'dulu kosong' : 'tidak aktif'}${ifAny(`, dengan ${what} ${formatRupiah(amount)}`)}.`,
     ifYes: withNewBills(`Ya, baru pindah ke sini${ifAny(`: ${what} itu tidak ikut`)}.`, db, member, typed),
-    ifNo: `Bukan, pemilik lama${ifAny(`: ${what} itu ikut`)}.`,
+    ifNo: `${isNamed ? 'Bukan, pemilik lama' : 'Tidak, masih yang lama'}${ifAny(`: ${what} itu ikut`)}.`,
+    no: isNamed ? 'Bukan' : 'Tidak',
     yesIsSame: false,
   }
 }
@@ -88,6 +114,7 @@ function changedPersonQuestion(
       : `Nomor ${contactName} berubah.`,
     ifYes: `Sama atau sekeluarga: tunggakan dan saldo ikut.${alsoChanged(others)}`,
     ifNo: withNewBills(`Bukan: ${stays} tetap milik ${atTheEnd(contactName)}`, db, member, typed),
+    no: 'Bukan',
     yesIsSame: true,
   }
 }
@@ -110,12 +137,14 @@ function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boo
 const creditOf = (db: AppDatabase, family: readonly string[]): number =>
   sumByCustomerIds(db, 'customer_credits', 'amount', family)
 
-const debtOf = (db: AppDatabase, family: readonly string[]): number =>
+/** With what was due before a day, and was never issued: it still will be. */
+const debtOf = (db: AppDatabase, family: readonly string[], forgottenBefore = ''): number =>
   queryOne<{ debt: number }>(
     db,
     `SELECT coalesce(sum(i.subtotal_idr - i.paid_idr), 0) AS debt FROM bill_invoices i
-     WHERE i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL AND ${OWED}`,
-    [JSON.stringify(family)],
+     WHERE i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
+       AND (${OWED} OR (i.status IN ('DRAFT', 'WAITING_METER', 'READY') AND i.due_on < ?))`,
+    [JSON.stringify(family), forgottenBefore],
   )!.debt
 
 /** Of a sentence: "Ani S." has its full stop. */

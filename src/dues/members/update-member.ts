@@ -1,13 +1,13 @@
 import { redraftBills } from '../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
+import { inTransaction, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { getCustomer, updateCustomer } from '../../customers/customers'
 import { resolveMergedCustomerId } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
 import { isLivedInAgain } from '../../shared/empty-houses'
 import { trimToNull } from '../../shared/text'
-import { findPerson, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
+import { findNewcomer, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
 import { takeClass } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
@@ -22,7 +22,7 @@ import {
 } from './member-draft'
 import { reactivateMember } from './member-end'
 import { getVivovMember, type VivovMember } from './members'
-import { moveIn, type Newcomer } from './move-in'
+import { classOfSame, moveIn, type Newcomer } from './move-in'
 import { isNewcomer } from './same-person'
 
 /**
@@ -50,8 +50,10 @@ export function updateVivovMember(
   const classId = checkClass(db, draft.classId ?? member.classId)
   const { block, number } = isHouse ? splitHouseCode(code) : member
 
-  const typed = { name, phone, occupancy, classId }
-  const isNew = isSamePerson === undefined ? isNewcomer(db, member, typed) : !isSamePerson
+  const typed = { name, phone, occupancy, billTo, classId }
+  const known = findNewcomer(db, member, typed)
+  const isLeftNumber = !known && isNumberOf(member, phone)
+  const isNew = isSamePerson === undefined ? isNewcomer(db, member, typed, known) : !isSamePerson
 
   inTransaction(db, () => {
     reviseRow(db, 'vivov_members', memberId, { code, block, number, bill_to: billTo, note })
@@ -59,7 +61,8 @@ export function updateVivovMember(
       member.scheduleId,
       code,
     ])
-    if (isNew) moveIn(context, member, withOwnNumber(db, member, typed))
+    // A number that still stands in the form belongs to who left.
+    if (isNew) moveIn(context, member, isLeftNumber ? { ...typed, phone: null } : typed, known)
     else mendMember(context, member, typed)
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {
@@ -73,18 +76,12 @@ export function updateVivovMember(
 const typedPhone = (typed: string | null | undefined, { contactPhone }: VivovMember): string | null =>
   typed?.includes('•') ? contactPhone : (normalizeMemberPhone(typed) ?? null)
 
-/** A number that was left in the form belongs to who left, unless somebody of the new name is known by it, too. */
-const withOwnNumber = (db: AppDatabase, member: VivovMember, typed: Newcomer): Newcomer =>
-  isNumberOf(member, typed.phone) && !findPerson(db, typed) ? { ...typed, phone: null } : typed
-
 /** The people are the same. In a house that they had left they live again. */
-function mendMember(
-  context: ServiceContext,
-  member: VivovMember,
-  { name, phone, occupancy, classId }: Newcomer,
-): void {
+function mendMember(context: ServiceContext, member: VivovMember, typed: Newcomer): void {
   const { db } = context
   const { id, scheduleId } = member
+  const { name, phone, occupancy } = typed
+  const { classId, fromMonth } = classOfSame(db, member, typed)
   const { address, notes } = getCustomer(context, member.customerId!)
   updateCustomer(context, member.customerId!, { name, phone, address, notes }, { mayShareNumber: true })
   const customerId = resolveMergedCustomerId(db, member.customerId!)
@@ -94,5 +91,5 @@ function mendMember(
     scheduleId,
     customerId,
   ])
-  if (classId !== member.classId) takeClass(context, id)
+  if (classId !== member.classId) takeClass(context, id, fromMonth)
 }

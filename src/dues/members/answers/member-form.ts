@@ -18,6 +18,8 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   const fees = listFeeCatalog(db, { activeOnly: true })
   const classes = listMemberClasses(db, { kind, activeOnly: true })
   const { earliestMonth, proposedMonth } = firstMonthChoice(db)
+  // Who comes back to an ended house is billed from next month on.
+  const billed = member?.status === 'AKTIF' ? 'Ditagih' : 'Warga baru ditagih'
   return {
     kind,
     memberWord: groupKindWords(db).member,
@@ -36,7 +38,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     /** How new people of a house that stands empty will be billed, in words, by their class. */
     newBills:
       member && standsEmpty(member)
-        ? Object.fromEntries(classes.map(({ id }) => [id, newBillsText(db, member, { classId: id })]))
+        ? Object.fromEntries(classes.map(({ id }) => [id, newBillsText(db, member, { classId: id }, billed)]))
         : undefined,
     /** The class of who isn't given one. */
     defaultClasses: Object.fromEntries(

@@ -83,11 +83,11 @@ export function takeNewestTerms(
 }
 
 /** Another class changes what the fees cost. The months in which the member was away stay free. */
-export function takeClass(context: ServiceContext, memberId: string): void {
+export function takeClass(context: ServiceContext, memberId: string, chosenMonth?: string): void {
   const { db } = context
   const member = findBilledMember(db, memberId)
   if (!member) return
-  const fromMonth = monthOfNewClass(db, member)
+  const fromMonth = chosenMonth ?? monthOfNewClass(db, member)
   const fees = newestFees(db, member, fromMonth)
   const back = monthAfter(db, member, ABSENCE)
   decide(context, member, {

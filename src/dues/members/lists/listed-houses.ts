@@ -12,7 +12,7 @@ import { paidUntil } from '../fees/group-start'
 import { codeTakenText } from '../member-draft'
 import { knownName, type VivovMember } from '../members'
 import { newBillsText } from '../move-in'
-import { firstNameQuestion } from '../same-person'
+import { emptyHouseQuestion } from '../same-person'
 import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
 
 /*
@@ -89,9 +89,12 @@ function whatHinders(db: AppDatabase, house: VivovMember, line: ListedMember): s
       : line.occupancy === 'KOSONG' && occupancy !== 'KOSONG'
     return isSomebodyElse ? [registered, `Di aplikasi atas nama ${resident}`] : undefined
   }
-  if (!line.name || !standsEmpty(house)) return undefined
-  const question = firstNameQuestion(db, house, { name: line.name, occupancy: 'DIHUNI' })
-  return question && [question.change, `Ada warga baru? Buka ${code}, lalu pakai "Warga baru".`]
+  const isLivedIn = line.name || (line.occupancy && isLivedInAgain(house, line.occupancy))
+  if (!isLivedIn || !standsEmpty(house)) return undefined
+  const typed = { name: line.name ?? house.contactName, occupancy: 'DIHUNI' } as const
+  const question = emptyHouseQuestion(db, house, typed)
+  const way = line.name ? 'pakai "Warga baru"' : 'ubah status rumahnya'
+  return question && [question.change, `Ada warga baru? Buka ${code}, lalu ${way}.`]
 }
 
 /** What the house's own books say already. */

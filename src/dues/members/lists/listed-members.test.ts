@@ -181,6 +181,10 @@ test('whoever a list names in an empty house has moved in, unless only people ca
     '-. A-4 sudah terdaftar, tetapi tidak aktif. Ada warga baru? Centang "Tampilkan yang pindah / berhenti", buka A-4, lalu pakai "Warga baru".',
     'Ditagih mulai Maret 2025: Rumah dihuni, Rp50.000.',
   ])
+  // Nor whether others live there by now: January, which was never issued, will be asked of them, too.
+  expect(read('Kode;Status', 'A-2;Dihuni')).toEqual([
+    '-. A-2 dulu kosong, dengan tunggakan Rp105.000.. Ada warga baru? Buka A-2, lalu ubah status rumahnya.',
+  ])
   expect([take(...list), take(...list)]).toEqual([3, 0])
   expect(houses()).toEqual([
     'A-1 · Budi · 01 20 · 02 20 · 03 50 · 04 50',

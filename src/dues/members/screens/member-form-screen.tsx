@@ -1,27 +1,21 @@
-import { useRef } from 'react'
-import { Button } from '../../../page/buttons/button'
-import { DialogFrame } from '../../../page/dialogs/dialog-frame'
-import { useAction, useAnswer } from '../../../page/door'
+import { useAnswer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { useForm } from '../../../page/fields/form'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
-import { Note, Text } from '../../../page/layout/text'
+import { Note } from '../../../page/layout/text'
 import { SaveHint } from '../../../page/rows/notice-card'
 import { SectionHeader } from '../../../page/rows/section-header'
 import { LabelValueRow } from '../../../page/rows/value-rows'
-import { type Close, push } from '../../../page/stack/stack'
-import { isLivedInAgain } from '../../../shared/empty-houses'
-import { AppError } from '../../../shared/errors'
+import type { Close } from '../../../page/stack/stack'
 import { nikWarning } from '../../../shared/labels/group'
 import { type Occupancy, occupancy as occupancies } from '../../../shared/labels/members'
 import { formatRupiah } from '../../../shared/money'
-import { removeNikNumbers } from '../../../shared/nik'
-import { formatPeriodLabel } from '../../../shared/periods'
 import type { BillTo } from '../members'
-import type { SamePersonQuestion } from '../same-person'
+import { tellBills } from './bills-to-come'
 import { FirstBilledMonth } from './first-billed-month'
+import { useMemberSaving } from './member-saving'
 
 interface MemberFormScreenProps {
   /** None for a new member. */
@@ -44,54 +38,15 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
     note: member?.note ?? '',
   }
   const { form, change, field } = useForm(initial, 'mf')
-
-  /** What was last sent to be saved: an answer sends it again. */
-  const sent = useRef(form)
-  const send = (draft: typeof form, isSamePerson?: boolean) => {
-    sent.current = draft
-    save(memberId, draft, isSamePerson)
-  }
-  const offerNikRemoval = async (warning: string, note: string) => {
-    if (!(await push<true>(answer => <NikWarningDialog warning={warning} close={answer} />))) return
-    change({ note })
-    send({ ...sent.current, note })
-  }
-  const askIfSame = async (question: SamePersonQuestion) => {
-    const isSame = await push<boolean>(answer => <SamePersonDialog question={question} close={answer} />)
-    if (isSame !== undefined) send(sent.current, isSame)
-  }
-  const save = useAction('members', 'save', {
-    then: () => close(),
-    failed: error => {
-      if (!(error instanceof AppError)) return false
-      const cleanNote = removeNikNumbers(sent.current.note)
-      if (error.code === 'SAME_PERSON') askIfSame(error.data as SamePersonQuestion)
-      else if (error.code === 'VIVOV_NIK' && cleanNote !== sent.current.note)
-        offerNikRemoval(error.message, cleanNote)
-      else return false
-      return true
-    },
-  })
+  const { send, busy } = useMemberSaving(memberId, change, close)
 
   const isHouse = kind === 'RUMAH'
   const classId = form.classId ?? choices.defaultClasses[form.occupancy] ?? null
-  const getsOtherClass = form.classId !== initial.classId
   const monthlyDues =
-    member && !getsOtherClass
+    member && form.classId === initial.classId
       ? member.monthlyDues
       : choices.classes.find(({ id }) => id === classId)?.monthlyDues
-  const tellBills = () => {
-    if (!member) return undefined
-    const isBack = isLivedInAgain({ ...member, occupancy: initial.occupancy }, form.occupancy)
-    if (isBack && form.name !== initial.name) return choices.newBills?.[classId ?? '']
-    if (member.status !== 'AKTIF') return isBack && `${member.code} aktif lagi mulai bulan depan.`
-    if (getsOtherClass)
-      return `Tarif golongan baru mulai tagihan ${formatPeriodLabel(choices.nextOpenMonth)}.`
-    return (
-      form.occupancy !== initial.occupancy && 'Tagihannya tetap: tarif ikut golongan, bukan status rumah.'
-    )
-  }
-  const hint = tellBills()
+  const hint = member && tellBills({ ...choices, member }, form)
   return (
     <PageFrame
       title={member ? `Ubah ${member.code}` : `Tambah ${memberWord.toLowerCase()}`}
@@ -99,7 +54,7 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
       bottom={
         <>
           {hint && <SaveHint tone="info">{hint}</SaveHint>}
-          <MainAction busy={save.busy} onClick={() => send(form)} testId="mf-save">
+          <MainAction busy={busy} onClick={() => send(form)} testId="mf-save">
             Simpan
           </MainAction>
         </>
@@ -169,27 +124,6 @@ function whoGetsBills({ name, billTo }: { name: string; billTo: BillTo }): strin
     : `Tagihan dikirim ke ${name.trim()}. Kalau itu bukan ${payer}, ganti nama dan nomor di atas.`
 }
 
-/** Going back answers nothing, and leaves the form as it is. */
-const SamePersonDialog = ({ question, close }: { question: SamePersonQuestion; close: Close<boolean> }) => (
-  <DialogFrame
-    title={question.title}
-    cancelLabel={null}
-    onCancel={close}
-    otherAction={
-      <Button onClick={() => close(!question.yesIsSame)} testId="person-no">
-        Bukan
-      </Button>
-    }
-    confirmLabel={question.yesIsSame ? 'Ya, sama' : 'Ya, baru'}
-    onConfirm={() => close(question.yesIsSame)}
-    confirmTestId="person-yes"
-  >
-    <Text strong>{question.change}</Text>
-    <Text>{question.ifYes}</Text>
-    <Text>{question.ifNo}</Text>
-  </DialogFrame>
-)
-
 /** A house gets "Pindah" when its people leave, not here. */
 const offeredOccupancies = occupancies
   .filter(({ code }) => code !== 'PINDAH')
@@ -199,15 +133,3 @@ const payers: { value: BillTo; label: string }[] = [
   { value: 'PEMILIK', label: 'Pemilik rumah' },
   { value: 'PENYEWA', label: 'Penyewa' },
 ]
-
-const NikWarningDialog = ({ warning, close }: { warning: string; close: Close<true> }) => (
-  <DialogFrame
-    cancelLabel="Ubah sendiri"
-    onCancel={close}
-    confirmLabel="Hapus angka & simpan"
-    onConfirm={() => close(true)}
-    confirmTestId="nik-remove"
-  >
-    {warning}
-  </DialogFrame>
-)
