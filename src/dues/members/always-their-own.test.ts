@@ -219,12 +219,13 @@ test.each([1, 36, 43, 67])(
       await expectNoted(house)
     }
     /** As versions did that let people move into a schedule which went on: here, where no month was left out. */
-    function forgetBeginning({ id, bills }: House): void {
-      for (let month = FIRST; month < openMonth(); month++) if (!bills[month]) return
+    function forgetBeginning(house: House): void {
+      for (let month = FIRST; month < openMonth(); month++) if (!house.bills[month]) return
       tell('  by an older version')
+      house.since = FIRST
       execute(db, 'UPDATE bill_schedules SET start_on = ? WHERE ref_id = ?', [
         `${monthKey(FIRST)}-${DUE_DAY}`,
-        id,
+        house.id,
       ])
     }
     /** "Ditagih mulai April 2025: Rumah dihuni, Rp50.000." */
