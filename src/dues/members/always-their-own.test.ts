@@ -53,7 +53,7 @@ interface House extends NotedMember {
   waiting: NotedMember['reliefs']
 }
 
-test.each([1, 36, 43, 67])(
+test.each([1, 36, 102, 116])(
   'whoever moves in, out and back, they are asked for their own months and pay with their own money (%i)',
   async seed => {
     const { db, ask } = await aGroup()
