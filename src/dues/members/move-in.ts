@@ -57,7 +57,8 @@ export interface Newcomer extends ContactInput {
 export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
-  moveIn(context, member, checkContact(input, 'Nama warga baru wajib diisi'))
+  const contact = checkContact(input, 'Nama warga baru wajib diisi')
+  moveIn(context, member, contact, findNewcomer(context.db, member, contact))
 }
 
 /**
@@ -68,7 +69,7 @@ export function moveIn(
   context: ServiceContext,
   member: VivovMember,
   newcomer: Newcomer,
-  known = findNewcomer(context.db, member, newcomer),
+  known: string | undefined,
 ): void {
   const { db, user } = context
   const { id, scheduleId } = member

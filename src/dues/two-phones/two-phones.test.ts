@@ -453,12 +453,17 @@ test('two persons whom two phones add with one number keep their names and their
   expect(known()).toEqual(added.map(({ name, credit }) => ({ name: `${name} S.`, credit })))
 })
 
-test('a newcomer whom two phones note is one, with what was paid on either', async () => {
+test.each<[string, (phone: ServiceContext, id: string) => void]>([
+  ['Ani', (phone, id) => changeMainContact(phone, id, { name: 'Ani' })],
+  // The name is to follow.
+  ['Warga A-1', (phone, id) => updateVivovMember(phone, id, { occupancy: 'DIHUNI' }, false)],
+])('a newcomer whom two phones note is one, with what was paid on either (%s)', async (newcomer, note) => {
   const group = await aNewGroup()
-  const { phones, meet } = await shared(group)
   const [{ id }] = queryAll<{ id: string }>(group.db, 'SELECT id FROM vivov_members ORDER BY code')
+  updateVivovMember(group.context, id, { occupancy: 'KOSONG' })
+  const { phones, meet } = await shared(group)
   for (const phone of phones) {
-    changeMainContact(phone, id, { name: 'Ani' })
+    note(phone, id)
     const { customerId } = getVivovMember(phone.db, id)
     postCustomerCreditEntry(phone, { customerId: customerId!, amount: 10_000, kind: 'TOPUP', note: '' })
   }
@@ -466,7 +471,7 @@ test('a newcomer whom two phones note is one, with what was paid on either', asy
   const { customerId } = getVivovMember(group.db, id)
   expect(customerCreditBalance(group.context, customerId!)).toBe(20_000)
   expect(listMemberContacts(group.db, id).map(({ name, toOn }) => [name, toOn])).toEqual([
-    ['Ani', null],
+    [newcomer, null],
     ['Warga A-1', '2025-01-10'],
   ])
 })
