@@ -4,7 +4,7 @@ import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { isLivedInAgain, standsEmpty } from '../../shared/empty-houses'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
-import { OWED } from '../ledger/owed-bills'
+import { leftUnbilled, OWED } from '../ledger/owed-bills'
 import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
 import { type BillTo, isDefaultPayerName, type VivovMember } from './members'
@@ -137,13 +137,13 @@ function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boo
 const creditOf = (db: AppDatabase, family: readonly string[]): number =>
   sumByCustomerIds(db, 'customer_credits', 'amount', family)
 
-/** With what was due before a day, and was never issued: it still will be. */
+/** With what was due before a day and was forgotten: it still will be asked for. */
 const debtOf = (db: AppDatabase, family: readonly string[], forgottenBefore = ''): number =>
   queryOne<{ debt: number }>(
     db,
     `SELECT coalesce(sum(i.subtotal_idr - i.paid_idr), 0) AS debt FROM bill_invoices i
      WHERE i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
-       AND (${OWED} OR (i.status IN ('DRAFT', 'WAITING_METER', 'READY') AND i.due_on < ?))`,
+       AND (${OWED} OR (i.status IN ('DRAFT', 'WAITING_METER', 'READY') AND i.due_on < ? AND NOT ${leftUnbilled(db)}))`,
     [JSON.stringify(family), forgottenBefore],
   )!.debt
 
