@@ -24,9 +24,14 @@ export type BillInvoice = Row<'bill_invoices'>
 export type BillInvoiceLine = Row<'bill_invoice_lines'>
 export type BillPayment = Row<'bill_payments'>
 
+const beforeIssue = ['DRAFT', 'WAITING_METER', 'READY']
+
 /** Until it is issued, a bill follows its schedule; afterwards it stands. */
 export const isBeforeIssue = ({ status }: Pick<BillInvoice, 'status'>): boolean =>
-  status === 'DRAFT' || status === 'WAITING_METER' || status === 'READY'
+  beforeIssue.includes(status)
+
+/** The same for SQL: `status IN ${BEFORE_ISSUE}`. */
+export const BEFORE_ISSUE = `('${beforeIssue.join("', '")}')`
 
 /** Payments are only taken for these. */
 export const isPayable = ({ status }: Pick<BillInvoice, 'status'>): boolean =>

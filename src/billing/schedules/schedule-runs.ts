@@ -7,6 +7,7 @@ import { addDaysToKey } from '../../shared/dates'
 import { AppError, unlessRefused } from '../../shared/errors'
 import { requireBillingApp, requireBillingAppRight } from '../bill-apps'
 import {
+  BEFORE_ISSUE,
   type BillInvoice,
   GIVEN_BACK,
   listInvoiceLines,
@@ -129,17 +130,16 @@ export function storedPeriods(
   scheduleId: string,
 ): { issued: Set<string>; drafts: StoredDraft[] } {
   const ofSchedule = 'FROM bill_invoices i WHERE schedule_id = ?1 AND deleted_at IS NULL'
-  const beforeIssue = "('DRAFT', 'WAITING_METER', 'READY')"
   // As one text: a row for each month of each house would be most of a run's work.
   const { periods } = queryOne<{ periods: string }>(
     db,
-    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${beforeIssue}
+    `SELECT json_group_array(period) AS periods ${ofSchedule} AND status NOT IN ${BEFORE_ISSUE}
        AND period NOT IN (SELECT period ${ofSchedule} AND ${GIVEN_BACK})`,
     [scheduleId],
   )!
   return {
     issued: new Set(JSON.parse(periods)),
-    drafts: queryAll(db, `SELECT id, period, period_from ${ofSchedule} AND status IN ${beforeIssue}`, [
+    drafts: queryAll(db, `SELECT id, period, period_from ${ofSchedule} AND status IN ${BEFORE_ISSUE}`, [
       scheduleId,
     ]),
   }

@@ -1,5 +1,11 @@
 import { requireBillingApp, requireBillingAppRight } from '../../billing/bill-apps'
-import { listInvoiceLines, requireBillInvoice, scheduleInvoiceId, unpaidRest } from '../../billing/invoices'
+import {
+  BEFORE_ISSUE,
+  listInvoiceLines,
+  requireBillInvoice,
+  scheduleInvoiceId,
+  unpaidRest,
+} from '../../billing/invoices'
 import { markIssued } from '../../billing/issue-invoices'
 import { type PlannedInvoice, writePlannedInvoice } from '../../billing/schedules/planned-invoices'
 import { planScheduleInvoices } from '../../billing/schedules/schedule-planner'
@@ -116,6 +122,6 @@ const monthsLeftUnbilled = (db: AppDatabase, scheduleId: string): string[] =>
   queryAll<{ period: string }>(
     db,
     `SELECT period FROM bill_invoices i
-     WHERE schedule_id = ? AND deleted_at IS NULL AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND ${leftUnbilled(db)}`,
+     WHERE schedule_id = ? AND deleted_at IS NULL AND status IN ${BEFORE_ISSUE} AND ${leftUnbilled(db)}`,
     [scheduleId],
   ).map(({ period }) => period)

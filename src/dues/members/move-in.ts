@@ -1,3 +1,4 @@
+import { BEFORE_ISSUE } from '../../billing/invoices'
 import { redraftBills, storedPeriods } from '../../billing/schedules/schedule-runs'
 import { requireBillSchedule } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
@@ -206,7 +207,7 @@ function startBills(
     db,
     'bill_invoices',
     { customer_id: customerId },
-    "schedule_id = ? AND status IN ('DRAFT', 'WAITING_METER', 'READY') AND period >= ? AND period_from >= ?",
+    `schedule_id = ? AND status IN ${BEFORE_ISSUE} AND period >= ? AND period_from >= ?`,
     [scheduleId, startMonth, todayKeyInZone(db)],
   )
   for (const relief of listOpenReliefs(db, memberId, firstMonth))

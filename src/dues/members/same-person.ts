@@ -1,3 +1,4 @@
+import { BEFORE_ISSUE } from '../../billing/invoices'
 import { type AppDatabase, queryOne } from '../../core/database'
 import { customerMergeIds, sumByCustomerIds } from '../../customers/families'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
@@ -143,7 +144,7 @@ const debtOf = (db: AppDatabase, family: readonly string[], forgottenBefore = ''
     db,
     `SELECT coalesce(sum(i.subtotal_idr - i.paid_idr), 0) AS debt FROM bill_invoices i
      WHERE i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL
-       AND (${OWED} OR (i.status IN ('DRAFT', 'WAITING_METER', 'READY') AND i.due_on < ? AND NOT ${leftUnbilled(db)}))`,
+       AND (${OWED} OR (i.status IN ${BEFORE_ISSUE} AND i.due_on < ? AND NOT ${leftUnbilled(db)}))`,
     [JSON.stringify(family), forgottenBefore],
   )!.debt
 

@@ -1,3 +1,4 @@
+import { BEFORE_ISSUE } from '../../../billing/invoices'
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
@@ -26,11 +27,7 @@ export interface DuesMonthStatus {
 export function loadMonthBillStatus(context: ServiceContext, month: string): DuesMonthStatus {
   requirePermission(context, 'services.operate')
   const { db } = context
-  const drafts = queryDuesInvoiceRows(
-    context,
-    "i.period = ? AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')",
-    [month],
-  )
+  const drafts = queryDuesInvoiceRows(context, `i.period = ? AND i.status IN ${BEFORE_ISSUE}`, [month])
   const open = queryOne<{ openCount: number; openAmount: number }>(
     db,
     `SELECT COUNT(*) AS openCount, coalesce(SUM(i.subtotal_idr - i.paid_idr), 0) AS openAmount FROM bill_invoices i
@@ -49,7 +46,7 @@ export const findForgottenDrafts = (db: AppDatabase, before: string): ForgottenD
   queryOne(
     db,
     `SELECT count(*) AS count, min(i.period) AS month FROM bill_invoices i
-     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ('DRAFT', 'WAITING_METER', 'READY')
+     WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND i.status IN ${BEFORE_ISSUE}
        AND +i.period < ? AND NOT ${leftUnbilled(db)} AND ${inTheseBooks(db, 'i.location_id')} HAVING count(*) > 0`,
     [before],
   )

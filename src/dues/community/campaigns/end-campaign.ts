@@ -1,3 +1,4 @@
+import { BEFORE_ISSUE } from '../../../billing/invoices'
 import { insertAuditLog } from '../../../core/audit-log'
 import { type AppDatabase, inTransaction, queryOne, reviseRow, reviseRows } from '../../../core/database'
 import { stableIdFromKey } from '../../../core/ids'
@@ -33,7 +34,7 @@ function endCampaign(context: ServiceContext, id: string, status: 'SELESAI' | 'B
       'bill_invoices',
       { deleted_at: now },
       `app = 'VIVOV' AND period = ? AND deleted_at IS NULL AND ${inTheseBooks(db, 'location_id')}
-       AND status IN ('DRAFT', 'READY', 'WAITING_METER')`,
+       AND status IN ${BEFORE_ISSUE}`,
       [campaignPeriodKey(campaign.code)],
     )
     const action = status === 'BATAL' ? 'VIVOV_CAMPAIGN_CANCEL' : 'VIVOV_CAMPAIGN_DONE'

@@ -1,3 +1,4 @@
+import { BEFORE_ISSUE } from '../../../billing/invoices'
 import { SURPLUS } from '../../../billing/settle-invoice'
 import { type AppDatabase, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
@@ -63,7 +64,7 @@ const sumBills = (db: AppDatabase, { code }: VivovCampaign) =>
     db,
     `SELECT coalesce(sum(paid_idr), 0) AS paid, count(CASE status WHEN 'PAID' THEN 1 END) AS settled, count(*) AS count
      FROM bill_invoices WHERE app = 'VIVOV' AND period = ? AND deleted_at IS NULL
-       AND ${inTheseBooks(db, 'location_id')} AND status NOT IN ('DRAFT', 'READY', 'WAITING_METER', 'VOID')`,
+       AND ${inTheseBooks(db, 'location_id')} AND status <> 'VOID' AND status NOT IN ${BEFORE_ISSUE}`,
     [campaignPeriodKey(code)],
   )!
 

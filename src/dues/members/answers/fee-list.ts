@@ -6,15 +6,9 @@ import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../gr
 import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { listMemberClasses, memberClassIdFor } from '../fees/classes'
-import {
-  feeCycleLabel,
-  firstMonthChoice,
-  isBeginning,
-  listFeeCatalog,
-  monthlyDuesOf,
-  nextTurnOf,
-} from '../fees/fees'
+import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
 import { loadFeesAhead } from '../fees/fees-ahead'
+import { firstMonthChoice, isBeginning } from '../fees/group-start'
 
 /** The fees with all that their list and their form show. */
 export function loadFeeList(context: ServiceContext) {

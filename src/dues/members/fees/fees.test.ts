@@ -20,12 +20,12 @@ import {
   applyFeeChangeToMembers,
   type FeeEntryInput,
   feeCycleLabel,
-  firstMonthChoice,
   listFeeCatalog,
   nextTurnOf,
   saveFeeCatalogEntry,
 } from './fees'
 import { loadFeesAhead } from './fees-ahead'
+import { firstMonthChoice } from './group-start'
 
 const fee = (label: string, changes: Partial<FeeEntryInput> = {}): FeeEntryInput => ({
   label,

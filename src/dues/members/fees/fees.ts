@@ -1,4 +1,4 @@
-import { MADE_AHEAD } from '../../../billing/invoices'
+import { BEFORE_ISSUE, MADE_AHEAD } from '../../../billing/invoices'
 import type { FeeCycle } from '../../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../../core/audit-log'
 import {
@@ -16,14 +16,13 @@ import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
 import { nextSort } from '../../../group/next-sort'
 import { requireVivovManage } from '../../../group/rights'
-import { loadDuesSettings, presentMonth } from '../../../group/settings'
-import { dateKeyInZone, monthNames } from '../../../shared/dates'
+import { presentMonth } from '../../../group/settings'
+import { monthNames } from '../../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { parseJsonObject } from '../../../shared/json'
 import { isWholeBetween } from '../../../shared/numbers'
 import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
 import { trimToNull } from '../../../shared/text'
-import { defaultFirstBilledMonth } from '../members'
 import { loadStartsOfCycles } from './fees-ahead'
 import { takeDueDay, takeSavedFees } from './member-terms'
 import { isBilledFee, isMonthly } from './newest-terms'
@@ -253,10 +252,10 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
 }
 
 const isMonthIssued = (db: AppDatabase, month: string): boolean =>
-  hasBills(db, "period = ? AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY')", month)
+  hasBills(db, `period = ? AND status NOT IN ${BEFORE_ISSUE}`, month)
 
 /** Bills that were only made because somebody paid ahead don't count. */
-const hasBills = (db: AppDatabase, condition: string, month: string): boolean =>
+export const hasBills = (db: AppDatabase, condition: string, month: string): boolean =>
   queryOne(
     db,
     `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND deleted_at IS NULL
@@ -279,35 +278,3 @@ const listBilledMembers = (db: AppDatabase) =>
     "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
     [requireStoreLocationId(db)],
   )
-
-/** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
-export function firstFeeMonth(db: AppDatabase): string {
-  const { zone } = loadDuesSettings(db)
-  const fees = listBilledFees(db)
-  // What a group adds before its first bills doesn't bring them forward.
-  const begun = isBeginning(db) ? fees.filter(({ startPeriod }) => startPeriod) : fees
-  const months = begun.map(
-    ({ startPeriod, createdAt }) => startPeriod ?? dateKeyInZone(new Date(createdAt), zone).slice(0, 7),
-  )
-  return months.sort()[0] ?? presentMonth(db)
-}
-
-/** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
-export const isBeginning = (db: AppDatabase): boolean =>
-  listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
-  !hasBills(db, "period <= ? AND status IN ('ISSUED', 'PART', 'PAID')", '9999-12')
-
-/**
- * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.
- * Its members often come some days after its fees, also in the month after, and none of them may miss the first bills.
- */
-export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
-  const [start, month] = [firstFeeMonth(db), presentMonth(db)]
-  const notBeforeStart = (key: string) => [start, key].sort()[1]
-  const begins = isBeginning(db)
-  const earliestMonth = begins && nextMonthKey(start) === month ? start : notBeforeStart(month)
-  return {
-    earliestMonth,
-    proposedMonth: begins ? earliestMonth : notBeforeStart(defaultFirstBilledMonth(db)),
-  }
-}

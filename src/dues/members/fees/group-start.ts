@@ -10,10 +10,13 @@ import {
 } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
+import { loadDuesSettings, presentMonth } from '../../../group/settings'
+import { dateKeyInZone } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { isSameJson } from '../../../shared/json'
 import { formatPeriodLabel, nextMonthKey } from '../../../shared/periods'
-import { firstFeeMonth, isBeginning, listFeeCatalog } from './fees'
+import { defaultFirstBilledMonth } from '../members'
+import { hasBills, listBilledFees, listFeeCatalog } from './fees'
 import { loadMemberTerms, moveFirstMonth, type ScheduledMember } from './member-terms'
 import { duesDueDay } from './newest-terms'
 
@@ -21,6 +24,38 @@ import { duesDueDay } from './newest-terms'
  * A group begins with one month: its fees, and all members who have no later one of their own. Whoever overlooked it in the
  * set-up can choose another until the first bills are out, or a month's money of all houses would be lost.
  */
+
+/** The month with which the group's fees begin, or can begin at the earliest: nobody gets a bill for the time before. */
+export function firstFeeMonth(db: AppDatabase): string {
+  const { zone } = loadDuesSettings(db)
+  const fees = listBilledFees(db)
+  // What a group adds before its first bills doesn't bring them forward.
+  const begun = isBeginning(db) ? fees.filter(({ startPeriod }) => startPeriod) : fees
+  const months = begun.map(
+    ({ startPeriod, createdAt }) => startPeriod ?? dateKeyInZone(new Date(createdAt), zone).slice(0, 7),
+  )
+  return months.sort()[0] ?? presentMonth(db)
+}
+
+/** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
+export const isBeginning = (db: AppDatabase): boolean =>
+  listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
+  !hasBills(db, "period <= ? AND status IN ('ISSUED', 'PART', 'PAID')", '9999-12')
+
+/**
+ * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.
+ * Its members often come some days after its fees, also in the month after, and none of them may miss the first bills.
+ */
+export function firstMonthChoice(db: AppDatabase): { earliestMonth: string; proposedMonth: string } {
+  const [start, month] = [firstFeeMonth(db), presentMonth(db)]
+  const notBeforeStart = (key: string) => [start, key].sort()[1]
+  const begins = isBeginning(db)
+  const earliestMonth = begins && nextMonthKey(start) === month ? start : notBeforeStart(month)
+  return {
+    earliestMonth,
+    proposedMonth: begins ? earliestMonth : notBeforeStart(defaultFirstBilledMonth(db)),
+  }
+}
 
 /** The first month for which anybody is billed. */
 export function startOfGroup(db: AppDatabase): string {

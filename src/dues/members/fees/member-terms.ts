@@ -1,4 +1,4 @@
-import { GIVEN_BACK } from '../../../billing/invoices'
+import { BEFORE_ISSUE, GIVEN_BACK } from '../../../billing/invoices'
 import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
 import { redraftBills, storedPeriods } from '../../../billing/schedules/schedule-runs'
 import {
@@ -162,7 +162,7 @@ const loadIssuedMonths = (db: AppDatabase, { schedule_id }: ScheduledMember): Is
       db,
       `SELECT period, coalesce(issued_at, created_at) AS at FROM bill_invoices i
        WHERE schedule_id = ? AND period < 'A' AND deleted_at IS NULL
-         AND status NOT IN ('DRAFT', 'WAITING_METER', 'READY') AND NOT ${GIVEN_BACK}`,
+         AND status NOT IN ${BEFORE_ISSUE} AND NOT ${GIVEN_BACK}`,
       [schedule_id],
     ).map(({ period, at }) => [period, at]),
   )
