@@ -7,6 +7,10 @@ test('one page sets a neighbourhood up, and its first bills are ready', async ({
   await page.getByTestId('setup-block-add').click()
   await page.getByTestId('setup-to-1').fill('5')
   await page.getByRole('group', { name: 'Mulai ditagih' }).getByRole('button').first().click()
+  await page.getByTestId('setup-fee-kas').uncheck()
+  await expect(page.getByTestId('setup-other-prices')).toContainText(
+    '(rumah kosong Rp50.000, ruko Rp110.000, kavling Rp25.000)',
+  )
   await page.getByTestId('setup-from-0').fill('0')
   await page.getByTestId('setup-save').click()
   await expect(page.getByText('Nomor rumah dari 1 sampai 9999')).toBeVisible()
@@ -57,14 +61,20 @@ test('a tab is as it was when another one has been open', async ({ page }) => {
   await expect(page.getByTestId('member-A-7')).toBeVisible()
 })
 
-test('the tabs follow the kind of the group', async ({ page }) => {
+test('the tabs follow the kind of the group, and bills that wait can be issued without a tab', async ({
+  page,
+}) => {
   await createGroup(page)
+  await setUpHouses(page, { A: 1 })
   await page.getByTestId('home-settings').click()
   await page.getByTestId('vivov-kind-IBADAH').click()
   await page.getByTestId('settings-worship-GEREJA').click()
   await expect(page.getByTestId('settings-worship-GEREJA')).toBeChecked()
   await goBack(page)
   await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonaturLaporan')
+  await page.getByTestId('home-bills-ready').click()
+  await expect(page.getByRole('heading', { name: 'Tagihan', exact: true })).toBeVisible()
+  await expect(page.getByTestId('bills-issue-all')).toBeVisible()
 })
 
 test('a message covers nothing that can be chosen from a sheet', async ({ page }) => {

@@ -43,7 +43,11 @@ const feeLine = ({ code, label = code, amount_idr }: TermsFee, units: number): P
 })
 
 /** Without a month of its own to count from, a fee of every few months counts from the schedule's first period. */
-export function feeDueInPeriod({ cycle }: TermsFee, period: string, firstPeriod: string): boolean {
+export function feeDueInPeriod(
+  { cycle }: Pick<TermsFee, 'cycle'>,
+  period: string,
+  firstPeriod: string,
+): boolean {
   if (!cycle) return true
   const { from, months, every_months = 1 } = cycle
   if (from && period < from) return false

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { aGroup } from '../../testing/group'
+import { aGroup, moveClock } from '../../testing/group'
 import { saveFeeCatalogEntry } from '../members/fees/fees'
 import { billDays, billingWords, draftNote } from './bill-words'
 
@@ -15,8 +15,30 @@ test.each([
   expect(draftNote(db)).toBe(`Draf dibuat otomatis tanggal 1 untuk semua ${members} aktif.`)
 })
 
-test('nobody is promised bills where no fee is compulsory', async () => {
-  const { context, db } = await aGroup({ kind: 'IBADAH' })
-  saveFeeCatalogEntry(context, { ...fee, mandatory: false })
-  expect([draftNote(db), billDays(db)]).toEqual([undefined, undefined])
-})
+test.each([{ mandatory: false }, { everyMonths: 12 }])(
+  'nobody is promised monthly bills where the only fee is %o',
+  async changes => {
+    const { context, db } = await aGroup({ kind: 'IBADAH' })
+    saveFeeCatalogEntry(context, { ...fee, ...changes })
+    expect([draftNote(db), billDays(db)]).toEqual([undefined, undefined])
+  },
+)
+
+test.each([
+  ['2024-12-10', '2025-01', 'Vivov tahunan ditagih Januari 2025.'],
+  [
+    '2025-01-10',
+    '2025-02',
+    'Vivov tahunan ditagih Januari 2026. Bisa diubah di Pengaturan, "Atur kelompok".',
+  ],
+  ['2025-03-10', '2025-03', 'Vivov tahunan ditagih Januari 2026.'],
+])(
+  'on %s, a club that begins in %s and only has a yearly fee reads when it is billed',
+  async (today, startMonth, words) => {
+    const { ask } = await aGroup({ kind: 'KOMUNITAS' })
+    moveClock(today)
+    const fees = [{ code: 'tahunan', prices: { BIASA: 100_000 } }]
+    await ask('setup', 'setUp', { address: '', area: '', fees, houses: [], startMonth })
+    expect(await ask('bills', 'ofMonth')).toMatchObject({ whyEmpty: words })
+  },
+)

@@ -3,7 +3,9 @@ import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind, currentMemberKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
 import { groupKindEntry } from '../../shared/group-kinds'
-import { listBilledFees } from '../members/fees/fees'
+import { formatPeriodLabel } from '../../shared/periods'
+import { listBilledFees, turnFrom } from '../members/fees/fees'
+import { isMonthly } from '../members/fees/newest-terms'
 
 export interface BillingWords {
   payer: string
@@ -24,9 +26,9 @@ export function draftNote(db: AppDatabase): string | undefined {
   return day && `Draf dibuat otomatis ${day} untuk semua ${members} aktif.`
 }
 
-/** When a month's bills are made: "tanggal 1". Most arisans and mosques have no fee that is billed. */
+/** When a month's bills are made: "tanggal 1". Most arisans and mosques have no fee that is billed each month. */
 export function draftDay(db: AppDatabase): string | undefined {
-  if (listBilledFees(db).length === 0) return
+  if (!listBilledFees(db).some(({ cycle }) => isMonthly(cycle))) return
   const { dueDay, draftDaysBefore } = loadDuesSettings(db)
   return dueDay > draftDaysBefore
     ? `tanggal ${dueDay - draftDaysBefore}`
@@ -41,6 +43,13 @@ export function billDays(db: AppDatabase): string | undefined {
   const and = dueDay > draftDaysBefore ? ' dan jatuh tempo' : ''
   return `${day}${and} tanggal ${dueDay}`
 }
+
+/** For a month without bills where no fee is billed each month: "Vivov tahunan ditagih Januari 2028." */
+export const nextFeesNote = (db: AppDatabase, month: string): string =>
+  listBilledFees(db)
+    .filter(({ startPeriod }) => startPeriod)
+    .map(fee => `${fee.label} ditagih ${formatPeriodLabel(turnFrom(fee, month))}.`)
+    .join(' ')
 
 /** Stands where no bill is open. */
 export const noOpenBillText = (db: AppDatabase): string =>

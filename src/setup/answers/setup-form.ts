@@ -1,6 +1,8 @@
 import { editionConfig } from '../../core/config'
 import type { AppDatabase } from '../../core/database'
+import { requireStoreLocationId } from '../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
+import { getMemberClass, memberClassIdFor } from '../../dues/members/fees/classes'
 import { listBilledFees, listFeeCatalog } from '../../dues/members/fees/fees'
 import { firstMonthChoice, isBeginning, startOfGroup } from '../../dues/members/fees/group-start'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
@@ -23,7 +25,7 @@ export function loadSetupForm(context: ServiceContext) {
   const templates = editionConfig.feeTemplates[kind]
   // A fee that the group has is changed on its own page: the template would take it back to its first prices.
   const used = new Set(listFeeCatalog(db).map(({ code }) => code))
-  const [firstClass] = editionConfig.defaultClasses[kind]
+  const [firstClass, ...otherClasses] = editionConfig.defaultClasses[kind]
   return {
     kind,
     /** A group that is set up adds what it lacks; its houses would be refused as registered. */
@@ -32,6 +34,11 @@ export function loadSetupForm(context: ServiceContext) {
     takesFees: templates.length > 0,
     isBilled: listBilledFees(db).length > 0,
     firstClass: { code: firstClass.code, name: firstClass.name },
+    /** Those that the group still uses, by its own names. */
+    otherClasses: otherClasses.flatMap(({ code }) => {
+      const stored = getMemberClass(db, memberClassIdFor(requireStoreLocationId(db), code))
+      return stored?.active ? [{ code, name: stored.name }] : []
+    }),
     templates: templates
       .filter(({ code }) => !used.has(code))
       .map(template => ({

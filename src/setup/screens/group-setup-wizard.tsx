@@ -90,7 +90,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
         <SetupFees
           templates={templates}
           className={firstClass.name}
-          otherClasses={hasHouses ? ' (rumah kosong, ruko, kavling)' : ''}
+          otherClasses={offer.otherClasses}
           value={fees}
           onChange={setFees}
         />

@@ -4,8 +4,9 @@ import { presentMonth } from '../../../group/settings'
 import { totalOf } from '../../../shared/numbers'
 import { formatPeriodLabel } from '../../../shared/periods'
 import { loadCampaignsCard } from '../../community/campaigns/answers/campaign-pages'
+import { listBilledFees, turnFrom } from '../../members/fees/fees'
 import { isBeginning, startOfGroup } from '../../members/fees/group-start'
-import { billingWords, draftNote } from '../bill-words'
+import { billingWords, draftNote, nextFeesNote } from '../bill-words'
 import { isMonthBilled, listDuesBillPeriods } from '../dues-invoices'
 import { listPeriodBills } from '../kit-invoices'
 
@@ -31,11 +32,14 @@ export function loadBillsOfMonth(context: ServiceContext, chosenMonth?: string) 
 }
 
 /** Of a month without bills: when they come. Who overlooked the first month in the set-up learns it here. */
-function whyEmpty(context: ServiceContext, month: string): string | undefined {
+function whyEmpty(context: ServiceContext, month: string): string {
   const { db } = context
   const note = draftNote(db)
   const start = startOfGroup(db)
-  if (!note || month >= start) return note
-  const canChange = canManageVivov(context) && isBeginning(db)
-  return `Mulai ditagih ${formatPeriodLabel(start)}.${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
+  if (month >= start) return note ?? nextFeesNote(db, month)
+  const when = note ? `Mulai ditagih ${formatPeriodLabel(start)}.` : nextFeesNote(db, start)
+  // The yearly fee of January is no reason to begin in December.
+  const couldBegin = listBilledFees(db).some(fee => turnFrom({ ...fee, startPeriod: null }, month) === month)
+  const canChange = couldBegin && canManageVivov(context) && isBeginning(db)
+  return `${when}${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
 }

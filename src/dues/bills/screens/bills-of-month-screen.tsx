@@ -26,8 +26,14 @@ import { WaSendQueueScreen } from './wa-send-queue-screen'
 
 type Filter = BillStatus | 'ALL'
 
-/** The home's tab for bills: how a month stands, and what is to be done with its bills. */
-export function BillsOfMonthScreen({ firstMonth }: { firstMonth?: string }) {
+interface BillsOfMonthScreenProps {
+  firstMonth?: string
+  /** None on the home's tab. */
+  title?: string
+}
+
+/** How a month stands, and what is to be done with its bills. */
+export function BillsOfMonthScreen({ firstMonth, title }: BillsOfMonthScreenProps) {
   const [chosenMonth, chooseMonth] = useState(firstMonth)
   const [filter, setFilter] = useState<Filter>('ALL')
   const { month, months, bills, billed, paid, campaigns, words, whyEmpty, ...rights } = useAnswer(
@@ -41,7 +47,7 @@ export function BillsOfMonthScreen({ firstMonth }: { firstMonth?: string }) {
     setFilter('ALL')
   }
   return (
-    <PageFrame header={null} testId="bills-month">
+    <PageFrame title={title} header={title ? undefined : null} testId="bills-month">
       <CampaignsCard {...campaigns} />
       <SelectField
         label="Bulan"

@@ -22,6 +22,7 @@ import { formatPeriodLabel, periodLabel } from '../../../shared/periods'
 import { ArisanGroupCard, OtherGroupCard } from '../../arisan/screens/arisan-group-card'
 import { BillDetailScreen } from '../../bills/screens/bill-detail-screen'
 import { billPeriodLabel } from '../../bills/screens/bill-row'
+import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
 import { DoubtfulBillsScreen } from '../../bills/screens/doubtful-bills-screen'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { openBoxCountForm } from '../../cashbook/boxes/screens/box-count-form'
@@ -78,8 +79,9 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
 
 function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardProps) {
   const { ready = 0, forgotten } = bills ?? {}
-  const openBills = openTab('bills', ready > 0 ? month : forgotten?.month)
-  if (!(ready || forgotten) || !openBills || !home.canManage) return null
+  if (!(ready || forgotten) || !home.canManage) return null
+  const firstMonth = ready > 0 ? month : forgotten?.month
+  const openPage = () => push(() => <BillsOfMonthScreen title="Tagihan" firstMonth={firstMonth} />)
   return (
     <NewsCard
       urgent
@@ -92,7 +94,7 @@ function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardPr
           ? `Dari bulan sebelumnya ${forgotten.count} tagihan belum terbit. Pilih bulannya di Tagihan.`
           : 'Terbitkan semua, lalu kirim WA satu per satu'
       }
-      onClick={openBills}
+      onClick={openTab('bills', firstMonth) ?? openPage}
       testId="home-bills-ready"
     />
   )

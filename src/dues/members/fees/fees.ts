@@ -1,4 +1,5 @@
 import { BEFORE_ISSUE, MADE_AHEAD } from '../../../billing/invoices'
+import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
 import type { FeeCycle } from '../../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../../core/audit-log'
 import {
@@ -21,7 +22,7 @@ import { monthNames } from '../../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { parseJsonObject } from '../../../shared/json'
 import { isWholeBetween } from '../../../shared/numbers'
-import { addMonthsToKey, nextMonthKey } from '../../../shared/periods'
+import { nextMonthKey } from '../../../shared/periods'
 import { trimToNull } from '../../../shared/text'
 import { loadStartsOfCycles } from './fees-ahead'
 import { takeDueDay, takeSavedFees } from './member-terms'
@@ -94,10 +95,14 @@ export function nextTurnOf(db: AppDatabase, fee: FeeCatalogEntry): string | unde
   const { months, every_months = 1 } = fee.cycle
   if (!fee.startPeriod || !isBilledFee(fee) || months?.length || every_months === 1) return undefined
   const month = presentMonth(db)
-  let turn = fee.startPeriod
-  while (turn < month || (turn === month && isMonthIssued(db, turn)))
-    turn = addMonthsToKey(turn, every_months)
-  return turn
+  return turnFrom(fee, isMonthIssued(db, month) ? nextMonthKey(month) : month)
+}
+
+/** The first month, from the one given on, in which members are asked for the fee. */
+export function turnFrom(fee: FeeCatalogEntry, fromMonth: string): string {
+  const from = fee.startPeriod ?? fromMonth
+  const isTurn = feeDueInPeriod({ cycle: { ...fee.cycle, from } }, fromMonth, from)
+  return isTurn ? fromMonth : turnFrom(fee, nextMonthKey(fromMonth))
 }
 
 /** The fees for which bills are made again and again. */
@@ -251,7 +256,7 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
   }
 }
 
-const isMonthIssued = (db: AppDatabase, month: string): boolean =>
+export const isMonthIssued = (db: AppDatabase, month: string): boolean =>
   hasBills(db, `period = ? AND status NOT IN ${BEFORE_ISSUE}`, month)
 
 /** Bills that were only made because somebody paid ahead don't count. */
