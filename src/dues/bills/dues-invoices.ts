@@ -4,7 +4,7 @@ import {
   type LineFacts,
   lineDetail,
 } from '../../billing/invoice-warnings'
-import { type BillInvoice, isBeforeIssue, isPayable, MADE_AHEAD } from '../../billing/invoices'
+import { BEFORE_ISSUE, type BillInvoice, isBeforeIssue, isPayable, MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requirePermission, type ServiceContext } from '../../core/service-context'
 import { joinContact } from '../../customers/families'
@@ -113,6 +113,10 @@ export function listDuesInvoicesOfPeriod(context: ServiceContext, period: string
   requirePermission(context, 'services.operate')
   return queryDuesInvoiceRows(context, 'i.period = ?', [period]).sort(compareDuesInvoiceRows)
 }
+
+/** The month's bills that aren't out. */
+export const listWaitingBills = (context: ServiceContext, month: string): DuesInvoiceRow[] =>
+  queryDuesInvoiceRows(context, `i.period = ? AND i.status IN ${BEFORE_ISSUE}`, [month])
 
 export function listOpenDuesInvoices(context: ServiceContext): DuesInvoiceRow[] {
   requirePermission(context, 'services.operate')

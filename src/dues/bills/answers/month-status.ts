@@ -3,7 +3,7 @@ import { type AppDatabase, queryOne } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { inTheseBooks } from '../../../group/group-kind'
 import { leftUnbilled, OWED } from '../../ledger/owed-bills'
-import { queryDuesInvoiceRows } from '../dues-invoices'
+import { listWaitingBills } from '../dues-invoices'
 import { listDueReminders } from '../reminders'
 
 /** Of months that are over and weren't billed, and the first of these months. */
@@ -27,14 +27,13 @@ export interface DuesMonthStatus {
 export function loadMonthBillStatus(context: ServiceContext, month: string): DuesMonthStatus {
   requirePermission(context, 'services.operate')
   const { db } = context
-  const drafts = queryDuesInvoiceRows(context, `i.period = ? AND i.status IN ${BEFORE_ISSUE}`, [month])
   const open = queryOne<{ openCount: number; openAmount: number }>(
     db,
     `SELECT COUNT(*) AS openCount, coalesce(SUM(i.subtotal_idr - i.paid_idr), 0) AS openAmount FROM bill_invoices i
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} AND ${inTheseBooks(db, 'i.location_id')}`,
   )!
   return {
-    ready: drafts.filter(({ status }) => status === 'READY').length,
+    ready: listWaitingBills(context, month).filter(({ status }) => status === 'READY').length,
     forgotten: findForgottenDrafts(db, month),
     dueToday: listDueReminders(db).length,
     ...open,

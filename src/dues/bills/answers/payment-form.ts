@@ -1,13 +1,12 @@
 import { requireBillPayment } from '../../../billing/invoices'
 import { isPaidFromBalance, offeredPaymentMethods } from '../../../billing/payment-methods'
 import { editionConfig } from '../../../core/config'
-import type { AppDatabase } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { freeCreditBalance } from '../../../customers/credit'
 import { resolveMergedCustomerId } from '../../../customers/families'
 import { canAccessMemberBlock, requireServedBlock } from '../../../group/collector-blocks'
 import { currentGroupKind } from '../../../group/group-kind'
-import { isCollectorUser } from '../../../group/rights'
+import { canManageVivov, isCollectorUser } from '../../../group/rights'
 import { unlessRefused } from '../../../shared/errors'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { depositsPlace } from '../../../shared/labels/arisan'
@@ -28,6 +27,7 @@ import { billsByHouse, type HouseDebt, houseDebt, isAsked } from '../house-debts
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
+import { waitingBillsNote } from '../waiting-bills'
 
 export interface OwingPayer extends HouseDebt {
   memberId: string
@@ -39,20 +39,22 @@ export interface OwingPayer extends HouseDebt {
 export const loadPayerList = (context: ServiceContext) => ({
   payers: listOwingPayers(context),
   noBillText: noOpenBillText(context.db),
-  otherPlaces: tellOtherPlaces(context.db),
+  otherPlaces: tellOtherPlaces(context),
 })
 
 /** Where else money is noted. Of deposits and months ahead it must be told: as other income they'd be asked for again. */
-function tellOtherPlaces(db: AppDatabase): string[] {
+function tellOtherPlaces(context: ServiceContext): string[] {
+  const { db } = context
   const kind = currentGroupKind(db)
   const { member, payer } = groupKindEntry(kind).words
   const places = [
+    waitingBillsNote(context),
     (kind === 'ARISAN' || listArisans(db, true).length > 0) && depositsPlace(kind),
     listBilledFees(db).length > 0 &&
       `Bayar di muka: buka ${member.toLowerCase()}nya di tab ${payer}, lalu "Terima bayar / bayar di muka".`,
-    'Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".',
+    canManageVivov(context) && 'Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".',
   ]
-  return places.filter(place => place !== false)
+  return places.filter(place => typeof place === 'string')
 }
 
 /** Everybody who owes something, the oldest debt first. */

@@ -33,18 +33,16 @@ export function PayerListPage({ close }: { close: Close<void> }) {
   return (
     <PageFrame title="Terima pembayaran">
       {payers.length === 0 ? (
-        <>
-          <EmptyStateText text={noBillText} />
-          {otherPlaces.map(place => (
-            <Text key={place}>{place}</Text>
-          ))}
-        </>
+        <EmptyStateText text={noBillText} />
       ) : (
         <>
           <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>
           <LongList items={payers} keyOf={({ memberId }) => memberId} row={row} testId="pay-rooms" />
         </>
       )}
+      {otherPlaces.map(place => (
+        <Text key={place}>{place}</Text>
+      ))}
     </PageFrame>
   )
 }

@@ -108,7 +108,7 @@ export function PaymentForm({ form, firstMethod, chooseOther, onPaid }: PaymentF
         <>
           <Text>
             {payAhead
-              ? 'Semua tagihan sudah lunas. Bisa bayar di muka di bawah.'
+              ? 'Semua tagihan yang terbit sudah lunas. Pilih berapa bulan yang dibayar.'
               : 'Tagihan ini sudah lunas.'}
           </Text>
           {payAhead}

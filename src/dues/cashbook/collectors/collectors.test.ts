@@ -57,6 +57,10 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
   expect(found(' a-1')).toEqual(['A-10', 'A-11'])
   expect(found('belum diisi')).toHaveLength(3)
   expect(cashInHand(joko)).toMatchObject({ amountIdr: 50_000, paymentCount: 1 })
+
+  moveClock('2025-02-03')
+  generateDueDuesInvoices(context)
+  expect(loadCollectRound(joko, '').waitingBills).toBe('Tagihan Februari 2025 belum terbit.')
 })
 
 test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {

@@ -4,6 +4,7 @@ import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { textSearch } from '../../../shared/text'
 import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
+import { waitingBillsNote } from '../../bills/waiting-bills'
 import { OWED } from '../../ledger/owed-bills'
 import { loadVivovMembers, shownName } from '../../members/members'
 
@@ -27,6 +28,7 @@ export function loadCollectRound(context: ServiceContext, search: string) {
     houses,
     unpaidCount: unpaid.length,
     unpaidTotal: unpaid.reduce((sum, { arrearsIdr }) => sum + arrearsIdr, 0),
+    waitingBills: waitingBillsNote(context),
   }
 }
 

@@ -41,7 +41,11 @@ export function CollectTab({ memberWord }: { memberWord: string }) {
 
 /** The houses on the collector's way; a tap takes the money. */
 function CollectRound({ search, memberWord }: { search: string; memberWord: string }) {
-  const { blocks, houses, unpaidCount, unpaidTotal } = useAnswer('cashbook', 'collectRound', search)
+  const { blocks, houses, unpaidCount, unpaidTotal, waitingBills } = useAnswer(
+    'cashbook',
+    'collectRound',
+    search,
+  )
   return (
     <>
       <div>
@@ -49,6 +53,7 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
         <Text strong testId="collect-summary">
           {unpaidCount} {memberWord} belum lunas · {formatRupiah(unpaidTotal)}
         </Text>
+        {waitingBills && <Text>{waitingBills}</Text>}
       </div>
       {houses.length === 0 ? (
         <EmptyStateText text={`Tidak ada ${memberWord} di blok tugas ini.`} />
