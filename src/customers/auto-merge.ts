@@ -5,7 +5,7 @@ import type { Row } from '../core/schema/rows'
 import { getMeta, putMeta } from '../core/settings'
 import { parseJsonObject } from '../shared/json'
 import { normalizePhoneLocal } from '../shared/phones'
-import { collapseSpaces, compareByCodeUnits } from '../shared/text'
+import { compareByCodeUnits, plainName } from '../shared/text'
 import { joinContact } from './families'
 import { mergeCustomerGroup } from './merge-group'
 import { repairCustomerMergeChains } from './merge-references'
@@ -129,7 +129,7 @@ export function peopleAmong<Someone extends Pick<Customer, 'id' | 'name'>>(
 export const isSameName = (a: string, b: string): boolean => nameKey(a) === nameKey(b)
 
 /** What two ways of typing one name have in common. */
-export const nameKey = (name: string): string => collapseSpaces(name).toLowerCase()
+export const nameKey = (name: string): string => plainName(name).toLowerCase()
 
 /** A number by which a customer is known, however it is written; a few digits are none. */
 export function recognisableNumber(phone: string | null | undefined): string | undefined {

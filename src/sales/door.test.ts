@@ -62,7 +62,7 @@ test('the list keeps to its period, or to a search of all days, and to the outle
   expect(await totals('yesterday')).toEqual([4])
   expect(await totals('week')).toEqual([5, 4, 3])
   expect(await totals('month')).toEqual([5, 4, 3, 2])
-  expect(await totals('today', ' rina ')).toEqual([4])
+  expect(await totals('today', ' rina\u200e ')).toEqual([4])
   expect(await totals('today', '0103')).toEqual([2])
   expect(await totals('today', 'tenda')).toEqual([1])
 

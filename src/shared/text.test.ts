@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { compareNatural, joinWithAmpersand, personNameKey, textSearch } from './text'
+import {
+  compareNatural,
+  joinWithAmpersand,
+  personNameKey,
+  plainName,
+  textSearch,
+  withoutHiddenMarks,
+} from './text'
 
 test('orders as people count', () => {
   const ordered = [
@@ -35,6 +42,29 @@ test('a house is found however its number is written', () => {
   expect(found('a1 7')).toEqual(['A1-7'])
   expect(found('')).toEqual(houses)
   expect(found('c')).toEqual([])
+})
+
+test.each([
+  'Ani ✔️',
+  'Ani \ufe0f',
+  'Ani\ufe0e ✓',
+  '✅ Ani👍🏽',
+  'Ani 👩\u200d👧',
+  'An\u00ad\u200bi\u200d',
+  '\u202a\u2068Ani\u2069\u202c',
+  '\ufeffAni\u00a0√',
+  '1️⃣\u202fAni',
+  '\u20e3 Ani',
+])('a name is the same with the signs that a phone or its owner puts beside it: %j', written => {
+  expect(plainName(written)).toBe('Ani')
+  expect(personNameKey(written)).toBe('ani')
+  expect(textSearch('ani')(written)).toBe(true)
+})
+
+test('signs are kept where there is nothing else, and emoji whole in other texts', () => {
+  expect([' ✔️ ', '\u200d'].map(plainName)).toEqual(['✔️', '\u200d'])
+  expect(['Ani 1️⃣', 'Ani 2️⃣'].map(plainName)).toEqual(['Ani 1', 'Ani 2'])
+  expect(withoutHiddenMarks('\u200e5\u00ad000 ❤️ 👩🏽\u200d👧')).toBe('5000 ❤️ 👩🏽\u200d👧')
 })
 
 test('forms of address tell nobody from himself', () => {

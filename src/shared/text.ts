@@ -46,7 +46,7 @@ export function textSearch(search: string): (text: string) => boolean {
 }
 
 const forSearch = (text: string): string =>
-  text
+  withoutHiddenMarks(text)
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .replace(/(\p{L}) (?=\d)/gu, '$1')
@@ -58,9 +58,21 @@ export const initialOf = (name: string): string => [...name.trim()][0]?.toUpperC
 /** What somebody typed, without the blanks around it; nothing when only blanks are left. */
 export const trimToNull = (text: string | null | undefined): string | null => text?.trim() || null
 
-/** A chat puts marks around names and numbers that nobody sees: they come along when somebody copies them. */
+/**
+ * A chat puts marks around names and numbers that nobody sees: they come along when somebody copies them. Those behind an
+ * emoji belong to it.
+ */
 export const withoutHiddenMarks = (text: string): string =>
-  text.replace(/[\u200b\u200e\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g, '')
+  text.replace(/(?<!\p{So}|\p{Emoji_Modifier}|\ufe0f)\p{Default_Ignorable_Code_Point}/gu, '')
+
+/** Without the ticks and emoji that people put beside names, and without any mark that nobody sees. */
+export const withoutSigns = (text: string): string =>
+  text
+    .replace(/^\s*([\d#*]\ufe0f?\u20e3)+|[\p{Default_Ignorable_Code_Point}\p{Me}]/gu, '')
+    .replace(/[\p{So}\p{Emoji_Modifier}√]/gu, ' ')
+
+/** Whoever is called nothing but signs keeps them. */
+export const plainName = (name: string): string => collapseSpaces(withoutSigns(name)) || collapseSpaces(name)
 
 /** Without blanks around it, and with one between its words. */
 export const collapseSpaces = (text: string): string => text.trim().replace(/\s+/g, ' ')
@@ -76,7 +88,7 @@ const pilgrim = /^(haji|haj?jah)$/
 
 /** "Pak Budi" and "budi" are one person, as are "Haji Umar" and "H.Umar". Empty for a form of address alone. */
 export const personNameKey = (name: string): string =>
-  name
+  withoutSigns(name)
     .toLowerCase()
     .replace(/\.(?=\p{L}{2})/gu, '. ')
     .split(/[\s,]+/)

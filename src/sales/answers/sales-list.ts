@@ -1,5 +1,5 @@
 import { restrictedLocationIds } from '../../access/outlet-scope'
-import { queryAll } from '../../core/database'
+import { type AppDatabase, queryAll } from '../../core/database'
 import { findDefaultLocationId } from '../../core/device-location'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
@@ -9,6 +9,7 @@ import { formatShortDateTime } from '../../shared/dates'
 import { labelOf } from '../../shared/labels/label-of'
 import { paymentMethods } from '../../shared/labels/payments'
 import { formatRupiah } from '../../shared/money'
+import { textSearch, withoutHiddenMarks } from '../../shared/text'
 
 export type SalesPeriod = 'today' | 'yesterday' | 'week' | 'month'
 
@@ -17,7 +18,7 @@ const MOST_ROWS = 300
 
 /** A search looks at all days: what was noted wrongly may come to light months later. */
 export function loadSalesList(context: ServiceContext, period: SalesPeriod, query: string) {
-  const sales = salesListRows(context, period, query.trim())
+  const sales = salesListRows(context, period, withoutHiddenMarks(query).trim())
   const completed = sales.filter(({ status }) => status === 'COMPLETED')
   return {
     total: completed.reduce((sum, sale) => sum + sale.grand_total, 0),
@@ -40,6 +41,7 @@ type ListedSale = Pick<Row<'sales'>, 'id' | 'number' | 'at' | 'status' | 'grand_
 
 function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query: string): ListedSale[] {
   const scope = restrictedLocationIds(db, user.id)
+  const payers = query ? customersNamed(db, query) : []
   return queryAll(
     db,
     `SELECT s.id, s.number, s.at, s.status, s.grand_total, s.refunded_total, coalesce(c.name, u.name) AS name,
@@ -47,7 +49,7 @@ function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query:
        (SELECT count(*) FROM payments p WHERE p.sale_id = s.id AND +p.verification_status IN ('PENDING', 'MISMATCH')) AS unverified
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE s.at >= ?1 AND s.at < ?2 AND (s.number LIKE ?3 OR s.note LIKE ?3
-         OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?3))
+         OR s.customer_id IN (SELECT value FROM json_each(?6)))
        AND ${inTheseBooks(db, 's.location_id')}
        AND (?4 IS NULL OR coalesce(s.location_id, ?5) IN (SELECT value FROM json_each(?4)))
      ORDER BY s.at DESC, s.rowid DESC LIMIT ${MOST_ROWS}`,
@@ -56,8 +58,15 @@ function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query:
       `%${query}%`,
       scope ? JSON.stringify(scope) : null,
       findDefaultLocationId(db) ?? '',
+      JSON.stringify(payers),
     ],
   )
+}
+
+function customersNamed(db: AppDatabase, query: string): string[] {
+  const isFound = textSearch(query)
+  const customers = queryAll<{ id: string; name: string }>(db, 'SELECT id, name FROM customers')
+  return customers.filter(({ name }) => isFound(name)).map(({ id }) => id)
 }
 
 /** By the phone's calendar: from the first instant to before the second. */

@@ -12,6 +12,7 @@ import { newId } from '../../../core/ids'
 import type { Row } from '../../../core/schema/rows'
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
+import { isSameName } from '../../../customers/auto-merge'
 import { requireOfficerManager } from '../../../group/rights'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { parseJsonObject } from '../../../shared/json'
@@ -86,8 +87,7 @@ export function startHandover(context: ServiceContext, officerId: string, incomi
   requireOfficerManager(context)
   const officer = requireServingOfficer(db, officerId)
   const to = normalizeOfficerName(incomingName)
-  if (to.toLowerCase() === officer.name.toLowerCase())
-    throw newInvalidError('Nama pengurus baru sama dengan pengurus lama')
+  if (isSameName(to, officer.name)) throw newInvalidError('Nama pengurus baru sama dengan pengurus lama')
   const snapshot = buildHandoverSnapshot(context, officer, to)
   const id = newId()
   const now = nowIso()

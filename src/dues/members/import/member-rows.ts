@@ -11,6 +11,7 @@ import type { Occupancy } from '../../../shared/labels/members'
 import { looksLikeNik } from '../../../shared/nik'
 import { addMonthsToKey } from '../../../shared/periods'
 import { normalizePhoneNational } from '../../../shared/phones'
+import { plainName } from '../../../shared/text'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { readOccupancy, readOccupant } from '../lists/occupants'
 import type { ListedMember } from '../lists/old-records'
@@ -68,7 +69,7 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   if (areHouses) draft.code = readHouseCode(facts, cells, problems)
   const nameParts = ['nama', ...namePartColumns.map(({ key }) => key)].map(key => importCellText(cells, key))
   const written = collectingCellErrors(problems, () =>
-    checkImportText(nameParts.filter(Boolean).join(' '), 'Nama'),
+    checkImportText(plainName(nameParts.filter(Boolean).join(' ')), 'Nama'),
   )
   const occupant = readOccupant(written ?? '', areHouses ? 'RUMAH' : 'ORANG')
   draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { GroupKind } from '../../../shared/group-kinds'
+import { aTable } from '../../../testing/files'
 import { aGroup } from '../../../testing/group'
+import { importMembers } from '../import/member-import'
 import { loadVivovMembers } from '../members'
 import { createMemberFromForm } from '../save-member'
 import type { ListBefore } from './list-lines'
@@ -19,6 +21,24 @@ test('a pasted list becomes members in its order, or nothing', async () => {
   expect(names()).toEqual(['A-001 Joko', 'A-002 Siti', 'A-003 Ani'])
   const again = readPastedList(context, 'siti\nAni 0812 3456 7890\nAni 0812 3456 7891')
   expect(again.rows.map(({ isSkipped }) => isSkipped)).toEqual([true, true, false])
+})
+
+test('a list with ticks, and again without, makes nobody a second member', async () => {
+  const { db, context } = await aGroup({ kind: 'KOMUNITAS' })
+  createMemberFromForm(context, { name: 'Ani \ufe0f' }) // as older versions read "Ani ✔️"
+  const list = '📋 Daftar\n✅ 1. Ani\n▪️ 2. Budi ✔️ 0812 1111 0000\n3. Edi √\n❤️'
+  const sheet = ['Nama;HP', 'Ani ☑️;', 'Edi;', 'Joko ✔️;081222220000']
+  addPastedMembers(context, list)
+  importMembers(context, aTable(...sheet))
+  expect(readPastedList(context, list.replace(/[✅✔√]/gu, '')).ready).toBe(0)
+  expect(importMembers(context, aTable(...sheet.map(line => line.replace(/ [☑✔]\ufe0f/u, ''))))).toEqual([])
+  expect(loadVivovMembers(db).map(({ contactName }) => contactName)).toEqual([
+    'Ani \ufe0f',
+    'Budi',
+    'Edi',
+    'Joko',
+  ])
+  expect(loadVivovMembers(db, { search: 'ani\u200b' })).toHaveLength(1)
 })
 
 test("a person with another member's number is marked, and keeps nobody else from being saved", async () => {

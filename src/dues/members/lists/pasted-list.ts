@@ -2,7 +2,7 @@ import { writtenMonths } from '../../../shared/dates'
 import type { MemberKind } from '../../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../../shared/labels/members'
 import { normalizePhoneNational } from '../../../shared/phones'
-import { collapseSpaces, withoutHiddenMarks } from '../../../shared/text'
+import { collapseSpaces, withoutSigns } from '../../../shared/text'
 import { houseCode, namesHouse } from '../member-codes'
 import { joinedNumbers } from './list-lines'
 import { readOccupant } from './occupants'
@@ -48,7 +48,7 @@ export function parsePastedMembers(text: string, kind: MemberKind): PastedList {
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
-  for (const [index, line] of linesWithNumbers(withoutHiddenMarks(text)).entries()) {
+  for (const [index, line] of linesWithNumbers(text).entries()) {
     if (line.trim() === '') continue
     const row = parseMemberLine(line, index + 1, kind)
     if (!row) {
@@ -99,9 +99,10 @@ const bareNumber = new RegExp(`^\\s*(\\d{1,3}) +(?!(${writtenMonths.join('|')})\
 
 /** The lines of a text, with a full stop behind numbers that count them as emoji ("1️⃣ Budi") or bare ("1 Budi", "2 Ani"). */
 function linesWithNumbers(text: string): string[] {
-  const lines = linesOf(
-    text.replaceAll('🔟', '10. ').replace(/(\d\uFE0F?\u20E3)+/g, keys => `${keys.replace(/\D/g, '')}. `),
-  )
+  const written = text
+    .replaceAll('🔟', '10. ')
+    .replace(/(\d\uFE0F?\u20E3)+/g, keys => `${keys.replace(/\D/g, '')}. `)
+  const lines = linesOf(withoutSigns(written))
   const bare = lines.map(line => Number(bareNumber.exec(line)?.[1]))
   return lines.map((line, index) => {
     const isCounted = bare[index] === bare[index - 1] + 1 || bare[index] === bare[index + 1] - 1
