@@ -17,12 +17,17 @@ import { type ListedMember, type ListMonths, readOldRecords } from './old-record
 
 /*
  * Most neighbourhoods make their houses first, and bring their list afterwards: a line adds to its house what isn't known
- * yet. Who lives there, as long as nobody is; and what the old records say, as long as no month is billed.
+ * yet. Who lives there, as long as nobody is; and what the old records say, as long as no month is billed. Until its first
+ * month is billed or over, the lists may come in any order: nobody moves in by one, and an empty house stays empty until
+ * one says otherwise.
  */
 
-export interface ListedHouse extends VivovMember {
-  /** A month's bill is out, be it that somebody paid ahead. */
-  isBilled: boolean
+interface KnownHouse extends VivovMember {
+  /** Its first month is neither billed nor over. */
+  isBeginning: boolean
+}
+
+export interface ListedHouse extends KnownHouse {
   /** Whoever the line names is new there. */
   movesIn: boolean
 }
@@ -37,6 +42,7 @@ export interface ReadLine {
 }
 
 export const registered = 'Sudah terdaftar, dilewati'
+const inNameOf = (resident: string) => `Di aplikasi atas nama ${resident}`
 const alreadyBilled = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil'
 
 export const oldArrearsPeriod = formatBillPeriod({ kind: 'opening', code: 'awal' })
@@ -46,15 +52,18 @@ const ofMoney = ['firstBilledMonth', 'paidUntil', 'arrears', 'deposit'] as const
 
 export function readHouse(
   db: AppDatabase,
-  house: VivovMember,
+  member: VivovMember,
   line: ListedMember,
   months: ListMonths,
 ): ReadLine {
+  const { resident, money, firstMonth, isBilled } = knownOf(db, member)
+  const house = { ...member, isBeginning: !isBilled && firstMonth >= presentMonth(db) }
   const hindrance = whatHinders(db, house, line)
   if (hindrance) return { notes: hindrance }
 
-  const { resident, money, firstMonth, isBilled } = knownOf(db, house)
-  const told = { ...fitted(db, house, line), ...(resident.name && resident), ...money }
+  const { occupancy, classId, ...contact } = resident
+  const settled = house.isBeginning ? contact : resident
+  const told = { ...fitted(db, house, line), ...(resident.name && settled), ...money }
   told.paidUntil = line.paidUntil ?? money.paidUntil
   const records = readOldRecords(told, ownMonth(firstMonth, months), months)
   told.firstBilledMonth = records.firstMonth
@@ -65,32 +74,37 @@ export function readHouse(
     keys.filter(key => told[key] && told[key] !== known[key])
   const taken = [...newOf(ofResident), ...(isBilled ? [] : newOf(ofMoney))]
   const adds: ListedMember = Object.fromEntries(taken.map(key => [key, told[key]]))
-  const movesIn = Boolean(adds.name) && isLivedInAgain(house, told.occupancy)
+  const movesIn = !house.isBeginning && Boolean(adds.name) && isLivedInAgain(house, told.occupancy)
+  const staysEmpty = adds.name && !line.occupancy && told.occupancy === 'KOSONG'
+  const isEmptied = resident.name && !line.name && adds.occupancy === 'KOSONG'
 
   const begins = movesIn
     ? [newBillsText(db, house, { ...told, name: told.name!, firstMonth: records.firstMonth })]
     : records.begins
   const notes = isBilled
     ? [...(newOf(ofMoney).length > 0 ? [alreadyBilled] : []), ...(movesIn ? begins : [])]
-    : [...records.notes, ...begins]
-  return taken.length > 0
-    ? { adds, house: { ...house, isBilled, movesIn }, notes }
-    : { notes: [registered, ...notes] }
+    : [
+        ...(staysEmpty ? ['Tetap rumah kosong'] : []),
+        ...(isEmptied ? [inNameOf(resident.name!)] : []),
+        ...records.notes,
+        ...begins,
+      ]
+  return taken.length > 0 ? { adds, house: { ...house, movesIn }, notes } : { notes: [registered, ...notes] }
 }
 
 /** A list can't ask who somebody is. */
-function whatHinders(db: AppDatabase, house: VivovMember, line: ListedMember): string[] | undefined {
-  const { code, status, occupancy } = house
+function whatHinders(db: AppDatabase, house: KnownHouse, line: ListedMember): string[] | undefined {
+  const { code, status, occupancy, isBeginning } = house
   if (status !== 'AKTIF') return [codeTakenText(code, status)]
   const resident = knownName(code, house.contactName)
   if (resident) {
     const isSomebodyElse = line.name
       ? !isNameOfOne(resident, line.name)
-      : line.occupancy === 'KOSONG' && occupancy !== 'KOSONG'
-    return isSomebodyElse ? [registered, `Di aplikasi atas nama ${resident}`] : undefined
+      : !isBeginning && line.occupancy === 'KOSONG' && occupancy !== 'KOSONG'
+    return isSomebodyElse ? [registered, inNameOf(resident)] : undefined
   }
   const isLivedIn = line.name || (line.occupancy && isLivedInAgain(house, line.occupancy))
-  if (!isLivedIn || !standsEmpty(house)) return undefined
+  if (isBeginning || !isLivedIn || !standsEmpty(house)) return undefined
   const typed = { name: line.name ?? house.contactName, occupancy: 'DIHUNI' } as const
   const question = emptyHouseQuestion(db, house, typed)
   const way = line.name ? 'pakai "Warga baru"' : 'ubah status rumahnya'
@@ -116,6 +130,7 @@ function knownOf(db: AppDatabase, house: VivovMember) {
       ),
     }),
     firstMonth: schedule.start_on.slice(0, 7),
+    /** Be it that somebody paid ahead. */
     isBilled: [...storedPeriods(db, schedule.id).issued].some(isMonthPeriodCode),
   }
 }
@@ -123,12 +138,24 @@ function knownOf(db: AppDatabase, house: VivovMember) {
 const present = (facts: ListedMember): ListedMember =>
   Object.fromEntries(Object.entries(facts).filter(([, value]) => value != null))
 
-/** A name makes an empty house lived in. A class that came with that goes with it; any other belongs to the house. */
-function fitted(db: AppDatabase, house: VivovMember, line: ListedMember): ListedMember {
+/**
+ * A name makes an empty house lived in, unless it is beginning. A class that came with that goes with it; any other belongs
+ * to the house.
+ */
+function fitted(db: AppDatabase, house: KnownHouse, line: ListedMember): ListedMember {
   const usualClass = (status: string | null) => defaultClassFor(db, 'RUMAH', status)
-  const occupancy = line.occupancy ?? (line.name && standsEmpty(house) ? 'DIHUNI' : house.occupancy)
-  const classId = house.classId === usualClass(house.occupancy) ? usualClass(occupancy) : house.classId
-  return { ...line, occupancy, classId: line.classId ?? classId }
+  const movesIn = line.name && standsEmpty(house) && !house.isBeginning
+  const occupancy = line.occupancy ?? (movesIn ? 'DIHUNI' : house.occupancy)
+  const hasUsualClass = house.classId === usualClass(house.occupancy)
+  const ownClass = hasUsualClass ? usualClass(occupancy) : house.classId
+  // Many lists give each house the class of those that are lived in: that says no more than a name.
+  const isSaid = !(
+    house.isBeginning &&
+    hasUsualClass &&
+    !line.occupancy &&
+    line.classId === usualClass('DIHUNI')
+  )
+  return { ...line, occupancy, classId: (isSaid && line.classId) || ownClass }
 }
 
 /** Whoever has paid ahead keeps her month when another is chosen for all. */

@@ -90,6 +90,56 @@ test.each<[string, () => number[]]>([
   expect(houses()).toEqual(filledIn)
 })
 
+const ordersOf = <Thing>(things: readonly Thing[]): Thing[][] =>
+  things.length === 0
+    ? [[]]
+    : things.flatMap(first => ordersOf(things.filter(other => other !== first)).map(rest => [first, ...rest]))
+
+test('before the first bills, lists that each tell a part may come in any order', async () => {
+  const lists = [
+    () => paste('A1 Budi\nA2 Ani\nA3 Edi\nA4 Dedi\nB1 Joko'),
+    () => paste('A1 kosong\nA3 kosong\nB1 kosong'),
+    // A shop has no price here.
+    () => take('Kode;Golongan', 'A-1;Rumah dihuni', 'A-2;Ruko', 'A-3;Ruko', 'A-4;Rumah kosong', 'B-1;'),
+    () =>
+      take('Kode;Tunggakan;Titipan;Lunas', 'A-1;85000;;', 'A-2;;15000;', 'A-4;;;02/2025', 'B-1;;;01/2025'),
+  ]
+  const results = new Set<string>()
+  for (const order of ordersOf(lists)) {
+    group = await aGroup()
+    setUpPricedHouses(group.context, [{ block: 'A', first: 1, last: 4 }])
+    moveClock('2025-01-20') // the first month is due, but not out
+    for (const takeList of order) takeList()
+    results.add(houses().join('\n'))
+  }
+  expect([...results].map(result => result.split('\n'))).toEqual([
+    [
+      'A-1 · Budi · 01 20 · 02 20 · 03 20 · 04 20 · O:awal 85',
+      'A-2 · Ani · 15000',
+      'A-3 · Edi',
+      'A-4 · Dedi · 03 20 · 04 20',
+      'B-1 · Joko · 02 20 · 03 20 · 04 20',
+    ],
+  ])
+})
+
+test('an empty house stays empty before its first bill, until a list says otherwise', () => {
+  moveClock('2025-01-20')
+  take('Kode;Status;Tunggakan', 'A-1;Kosong;85000', 'A-2;Kosong;', 'A-3;Kosong;')
+  const list = ['Kode;Nama;Status', 'A-1;Budi;', 'A-2;Ani;Dihuni', 'A-3;;Dikontrakkan']
+  expect(read(...list)).toEqual(['Tetap rumah kosong. Tunggakan awal Rp85.000', '', ''])
+  take(...list)
+  expect(read('Kode;Status', 'A-1;Kosong', 'A-2;Kosong')).toEqual([
+    '-. Sudah terdaftar, dilewati. Tunggakan awal Rp85.000',
+    'Di aplikasi atas nama Ani',
+  ])
+  expect(houses().slice(0, 3)).toEqual([
+    'A-1 · Budi · 01 20 · 02 20 · 03 20 · 04 20 · O:awal 85',
+    'A-2 · Ani · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-3 · Warga A-3 · 01 50 · 02 50 · 03 50 · 04 50',
+  ])
+})
+
 const read = (...lines: string[]) =>
   planMemberImport(group.context, aTable(...lines)).rows.map(({ isSkipped, notes }) =>
     [...(isSkipped ? ['-'] : []), ...notes].join('. '),
@@ -116,11 +166,11 @@ test('what a line brings is told before, and a line about somebody else brings n
   const { rows, ready } = readPastedList(group.context, 'A-1 Budi\nA-3 kosong\nA-4 Dedi\nA-4 Dewi')
   expect(rows.map(({ isSkipped, problems }) => isSkipped ?? problems[0])).toEqual([
     true,
-    true,
+    false,
     false,
     'CODE_TWICE',
   ])
-  expect(ready).toBe(1)
+  expect(ready).toBe(2)
 })
 
 test('once its bills are out, a house is only told who lives there', () => {

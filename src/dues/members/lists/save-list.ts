@@ -8,7 +8,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { linkTexts } from '../../../shared/labels/community'
 import { setOldDepositApart } from '../../ledger/fund-moves'
 import { notePaidUntil } from '../fees/group-start'
-import { moveFirstMonth } from '../fees/member-terms'
+import { moveFirstMonth, takeClass } from '../fees/member-terms'
 import { existingMemberCodes, nextPersonCodes } from '../member-codes'
 import { getVivovMember, type VivovMember } from '../members'
 import { saveListedMember } from '../save-member'
@@ -46,6 +46,7 @@ function completeHouse(context: ServiceContext, house: ListedHouse, adds: Listed
   if (adds.firstBilledMonth) moveFirstMonth(db, scheduleId!, adds.firstBilledMonth)
   const known = { name, phone: '•', note } // dots stand for the number that is there
   updateVivovMember(context, id, { ...known, ...adds }, !house.movesIn)
+  if (house.isBeginning && adds.classId) takeClass(context, id) // from the first month on, also where it was due
   return id
 }
 
