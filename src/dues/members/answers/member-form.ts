@@ -7,7 +7,7 @@ import { defaultClassFor, listMemberClasses } from '../fees/classes'
 import { listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
 import { firstMonthChoice } from '../fees/group-start'
 import { firstBillOfNewClass, monthlyDuesOfMember } from '../fees/member-terms'
-import { defaultPayerName, getVivovMember, shownPhone } from '../members'
+import { defaultPayerName, getVivovMember, listMemberBlocks, shownPhone } from '../members'
 import { newBillsText } from '../move-in'
 
 /** With what the form of a member begins, and what can be chosen there; without an id, for new members. */
@@ -24,6 +24,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   return {
     kind,
     memberWord: groupKindWords(db).member,
+    hasNoBlocks: kind === 'RUMAH' && !listMemberBlocks(db).some(Boolean),
     member: member && {
       ...member,
       // A name that stands for "unknown" is no name to correct.

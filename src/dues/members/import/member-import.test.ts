@@ -153,6 +153,8 @@ test.each<[string, string, string[], string[]?]>([
     [],
     ['Catatan bayar tidak dihitung. Isi lunas_sampai atau tunggakan_awal.'],
   ],
+  ['nama;ket', 'Budi;s/d Maret', [], [expect.stringContaining('Catatan bayar tidak dihitung')]],
+  ['nama;ket', 'Budi;dikontrak Bu Ani s/d Maret', [], []],
   ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
   ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
   ['catatan', 'NIK 3201 0101 0101 0001', [expect.stringContaining('16 angka seperti NIK')]],

@@ -15,7 +15,7 @@ import { plainName } from '../../../shared/text'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { readOccupancy, readOccupant } from '../lists/occupants'
 import type { ListedMember } from '../lists/old-records'
-import { tellsOfPayment } from '../lists/payment-notes'
+import { nameTellsOfPayment, remarkTellsOfPayment } from '../lists/payment-notes'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import { namePartColumns } from './member-sheet'
 
@@ -54,7 +54,7 @@ export function parseMemberImportRow(facts: MemberImportFacts, cells: FieldRow):
   const draft = { ...readMemberDraft(facts, cells, problems), ...readMoneyCells(facts, cells, problems) }
   const notes: string[] = []
   if (severalPhones.test(importCellText(cells, 'hp'))) notes.push('Hanya nomor HP pertama yang dipakai')
-  if (tellsOfPayment(draft.note ?? '') && !draft.paidUntil && !draft.arrears)
+  if (remarkTellsOfPayment(draft.note ?? '') && !draft.paidUntil && !draft.arrears)
     notes.push('Catatan bayar tidak dihitung. Isi lunas_sampai atau tunggakan_awal.')
   return { rowNumber: cells.row.rowNumber, problems, notes, draft }
 }
@@ -75,7 +75,7 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined
   if (!areHouses && !occupant.name) problems.push('Nama anggota kosong')
   if (draft.name && !/\p{L}/u.test(draft.name)) problems.push(`Nama "${draft.name}" tidak berisi huruf`)
-  if (draft.name && tellsOfPayment(draft.name))
+  if (draft.name && nameTellsOfPayment(draft.name))
     problems.push(`Nama "${draft.name}" berisi catatan bayar. Pindahkan ke kolom lunas_sampai.`)
   draft.phone = normalizePhoneNational(read('hp', parseFirstPhone))
   const note = read('catatan', text => checkImportText(text, 'Catatan', 300))

@@ -86,8 +86,10 @@ test.each<[GroupKind, string, string]>([
 })
 
 test('a group whose houses stand in blocks gets none by its number alone, nor two as one of another block', async () => {
-  const { context } = await aGroup()
+  const { context, ask } = await aGroup()
+  expect(await ask('members', 'form')).toMatchObject({ hasNoBlocks: true })
   createMemberFromForm(context, { code: 'A-1' })
+  expect(await ask('members', 'form')).toMatchObject({ hasNoBlocks: false })
   const { rows } = readPastedList(context, 'No 1 Budi\nA5/6 Ani\nA7 Edi')
   expect(rows.map(({ problems }) => problems)).toEqual([['BLOCK_MISSING'], ['SEVERAL_HOUSES'], []])
 })

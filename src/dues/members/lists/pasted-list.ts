@@ -6,7 +6,7 @@ import { collapseSpaces, withoutSigns } from '../../../shared/text'
 import { houseCode, namesHouse } from '../member-codes'
 import { joinedNumbers } from './list-lines'
 import { readOccupant } from './occupants'
-import { tellsOfPayment } from './payment-notes'
+import { nameTellsOfPayment } from './payment-notes'
 
 /*
  * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
@@ -85,7 +85,7 @@ function parseMemberLine(written: string, line: number, kind: MemberKind): Paste
 
   const name = titleCaseName(rest) || null
   if (isOneOfSeveral) problems.push('SEVERAL_HOUSES')
-  else if (name && tellsOfPayment(name)) problems.push('PAYMENT_NOTE')
+  else if (name && nameTellsOfPayment(name)) problems.push('PAYMENT_NOTE')
   else if (name && /\d/.test(name)) problems.push('NAME_DIGITS')
   if (name && name.length > LONGEST_NAME) problems.push('NAME_LONG')
   if (!name && !isHouse) problems.push('NAME_EMPTY')

@@ -1,3 +1,5 @@
+import { writtenMonths } from '../../../shared/dates'
+
 /*
  * People send the same list to tell who has paid: "Bu Lilis lunas sampai Maret", "Pak Joko (nunggak 3 bln)". Nobody may get
  * such a name, and be asked for months that are paid.
@@ -10,4 +12,13 @@ const payment = new RegExp(
   'iu',
 )
 
-export const tellsOfPayment = (text: string): boolean => payment.test(text)
+const until = new RegExp(
+  `(?<!\\p{L})(?:s/d|(?:s\\.?d\\.?|sampai|hingga) (?:bulan |bln |akhir )?(?:${writtenMonths.join('|')})(?!\\p{L}))`,
+  'iu',
+)
+
+export const nameTellsOfPayment = (name: string): boolean => payment.test(name) || until.test(name)
+
+/** Behind other words of a remark, "s/d Maret" may be the end of a lease. */
+export const remarkTellsOfPayment = (remark: string): boolean =>
+  payment.test(remark) || remark.search(until) === 0

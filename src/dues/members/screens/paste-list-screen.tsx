@@ -8,7 +8,7 @@ import { PastedRows, PasteField, usePastedList } from './pasted-list-fields'
 
 /** The members as the group already has them: a list in a chat. */
 export function PasteListScreen({ close }: { close: Close<void> }) {
-  const { kind, memberWord, earliestMonth, ...defaults } = useAnswer('members', 'form')
+  const { kind, memberWord, hasNoBlocks, earliestMonth, ...defaults } = useAnswer('members', 'form')
   /** Nothing until she changes it: houses that are there then keep theirs. */
   const [chosenMonth, chooseMonth] = useState<string>()
   const pasted = usePastedList(chosenMonth)
@@ -37,7 +37,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
         )
       }
     >
-      <PasteField kind={kind} pasted={pasted} />
+      <PasteField kind={kind} hasNoBlocks={hasNoBlocks} pasted={pasted} />
       {list && (
         <PastedRows list={list}>
           <FirstBilledMonth

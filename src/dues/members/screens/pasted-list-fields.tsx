@@ -54,18 +54,27 @@ export function usePastedList(chosenMonth?: string) {
 
 interface PasteFieldProps {
   kind: MemberKind
+  /** No house of the group stands in a block. */
+  hasNoBlocks?: boolean
   pasted: ReturnType<typeof usePastedList>
 }
 
 /** Takes a list of members from a chat, and has it read. */
-export function PasteField({ kind, pasted: { text, before, write, read, list } }: PasteFieldProps) {
+export function PasteField({
+  kind,
+  hasNoBlocks,
+  pasted: { text, before, write, read, list },
+}: PasteFieldProps) {
   const paste = async () => {
     const copied = await readCopiedText()
     if (copied) read(copied)
   }
   return (
     <>
-      <Text tone="muted">{examples[kind]}</Text>
+      <Text tone="muted">
+        {examples[kind]}
+        {hasNoBlocks && '\nTanpa blok: "Pak Budi No 12".'}
+      </Text>
       <TextField
         label="Daftar"
         value={text}
