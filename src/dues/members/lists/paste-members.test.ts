@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
+import { queryAll } from '../../../core/database'
 import type { GroupKind } from '../../../shared/group-kinds'
 import { aTable } from '../../../testing/files'
-import { aGroup } from '../../../testing/group'
+import { aGroup, moveClock } from '../../../testing/group'
+import { listMemberClasses } from '../fees/classes'
+import { saveFeeCatalogEntry } from '../fees/fees'
 import { importMembers } from '../import/member-import'
 import { loadVivovMembers } from '../members'
 import { createMemberFromForm } from '../save-member'
@@ -23,8 +27,10 @@ test('a pasted list becomes members in its order, or nothing', async () => {
   expect(again.rows.map(({ isSkipped }) => isSkipped)).toEqual([true, true, false])
 })
 
-test('a list with ticks, and again without, makes nobody a second member', async () => {
+test('a list with ticks, and again without, bills everybody once', async () => {
   const { db, context } = await aGroup({ kind: 'KOMUNITAS' })
+  const prices = Object.fromEntries(listMemberClasses(db).map(({ id }) => [id, 50_000]))
+  saveFeeCatalogEntry(context, { label: 'Kas', mandatory: true, everyMonths: 1, prices })
   createMemberFromForm(context, { name: 'Ani \ufe0f' }) // as older versions read "Ani ✔️"
   const list = '📋 Daftar\n✅ 1. Ani\n▪️ 2. Budi ✔️ 0812 1111 0000\n3. Edi √\n❤️'
   const sheet = ['Nama;HP', 'Ani ☑️;', 'Edi;', 'Joko ✔️;081222220000']
@@ -32,13 +38,15 @@ test('a list with ticks, and again without, makes nobody a second member', async
   importMembers(context, aTable(...sheet))
   expect(readPastedList(context, list.replace(/[✅✔√]/gu, '')).ready).toBe(0)
   expect(importMembers(context, aTable(...sheet.map(line => line.replace(/ [☑✔]\ufe0f/u, ''))))).toEqual([])
-  expect(loadVivovMembers(db).map(({ contactName }) => contactName)).toEqual([
-    'Ani \ufe0f',
-    'Budi',
-    'Edi',
-    'Joko',
-  ])
   expect(loadVivovMembers(db, { search: 'ani\u200b' })).toHaveLength(1)
+  moveClock('2025-02-10')
+  generateDueDuesInvoices(context)
+  expect(
+    queryAll(
+      db,
+      'SELECT name, period FROM bill_invoices i JOIN customers c ON c.id = customer_id ORDER BY name',
+    ),
+  ).toEqual(['Ani \ufe0f', 'Budi', 'Edi', 'Joko'].map(name => ({ name, period: '2025-02' })))
 })
 
 test("a person with another member's number is marked, and keeps nobody else from being saved", async () => {
