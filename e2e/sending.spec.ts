@@ -1,8 +1,8 @@
-import { expect, test } from '@playwright/test'
-import { createGroup, goBack, setUpHouses } from './steps'
+import { expect, type Page, test } from '@playwright/test'
+import { choosePayer, createGroup, goBack, savePayment, setUpHouses } from './steps'
 
-test('bills go out one chat at a time, and only what was sent counts as sent', async ({ page, context }) => {
-  await context.route(/^https:\/\/wa\.me/, route => route.fulfill({ body: 'chat' }))
+/** Ends where the bills of three houses are sent; only the first has a phone number. */
+async function issueThreeBills(page: Page): Promise<void> {
   await createGroup(page)
   await setUpHouses(page, { A: 3 })
   await page.getByTestId('nav-members').click()
@@ -15,7 +15,11 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await page.getByTestId('nav-bills').click()
   await page.getByTestId('bills-issue-all').click()
   await page.getByTestId('bills-issue-ok').click()
+}
 
+test('bills go out one chat at a time, and only what was sent counts as sent', async ({ page, context }) => {
+  await context.route(/^https:\/\/wa\.me/, route => route.fulfill({ body: 'chat' }))
+  await issueThreeBills(page)
   const next = page.getByTestId('queue-next')
   const progress = page.getByTestId('queue-progress')
   await expect(next).toContainText('A-1')
@@ -45,4 +49,31 @@ test('bills go out one chat at a time, and only what was sent counts as sent', a
   await expect(page.getByText('Teks tersalin')).toBeVisible()
   for (const house of ['A-3', 'A-2']) await next.filter({ hasText: house }).click()
   await expect(progress).toHaveText('1 dari 3 sudah dikirim')
+})
+
+test('from the home screen of an iPhone chats open in place, and a receipt goes out without a text beside it', async ({
+  page,
+}) => {
+  await page.route(/^https:\/\/wa\.me/, route => route.fulfill({ status: 204 })) // the page stays, as there
+  await page.addInitScript(() => {
+    Object.assign(navigator, {
+      standalone: true,
+      canShare: () => true,
+      share: async (content: ShareData) => void Object.assign(window, { shared: content }),
+    })
+    Object.defineProperty(navigator, 'userAgentData', { value: undefined })
+    window.open = () => null
+  })
+  await issueThreeBills(page)
+  const chat = page.waitForRequest(/^https:\/\/wa\.me\/6281234567890/)
+  await page.getByTestId('queue-next').click()
+  expect((await chat).isNavigationRequest()).toBe(true)
+  await expect(page.getByTestId('queue-progress')).toHaveText('1 dari 3 sudah dikirim')
+
+  await goBack(page)
+  await page.getByTestId('nav-home').click()
+  await choosePayer(page, 'A1')
+  await savePayment(page)
+  await page.getByTestId(/^receipt-print-/).click()
+  await expect.poll(() => page.evaluate('Object.keys(window.shared ?? {})')).toEqual(['files'])
 })

@@ -1,4 +1,5 @@
 import type { NamedFile } from '../documents/named-file'
+import { isInsideOtherApp } from '../platform/browser'
 import { openLink, saveFile, share } from '../platform/share'
 import { newInvalidError } from '../shared/errors'
 import { whatsAppChatUri } from '../shared/phones'
@@ -23,17 +24,17 @@ export async function openWhatsAppChat(phone: string | null | undefined, message
   if (!phone?.trim()) return shareText(message)
   const open = async () => (openLink(whatsAppChatUri(phone, message)) ? 'opened' : 'refused')
   const end = await withinTap(open, 'Pesan siap dikirim', 'Buka WhatsApp')
-  if (end === 'refused') sayNotOpened('WhatsApp tidak bisa dibuka')
+  if (end === 'refused') sayFailed('WhatsApp tidak bisa dibuka')
   return end === 'opened'
 }
 
 /** Opens a web page or a "tel:" address outside of the program, right after a tap. */
 export function openAddress(address: string, failure = 'Browser tidak bisa dibuka'): void {
-  if (!openLink(address)) sayNotOpened(failure)
+  if (!openLink(address)) sayFailed(failure)
 }
 
 /** As an error it is said at once, not behind what was said before. */
-const sayNotOpened = (failure: string) => showErrorSnackbar(newInvalidError(failure))
+const sayFailed = (failure: string) => showErrorSnackbar(newInvalidError(failure))
 
 /** Builds a file and shares it; where the share sheet doesn't take it, it goes to the downloads. */
 export async function shareGeneratedFile(
@@ -47,12 +48,20 @@ export async function shareGeneratedFile(
     await shareFile({ name: fileName, content: new Blob([content], { type: mimeType }) }, subject)
 }
 
-/** The same for a file that is there already. */
-export async function shareFile({ name, content }: NamedFile, subject: string): Promise<void> {
-  const file = new File([content], name, { type: content.type })
-  const open = () => share({ files: [file], title: subject })
-  const end = await withinTap(open, 'Berkas siap dibagikan', 'Bagikan', name)
+/**
+ * The same for a file that is there already. The share sheet may get another one in its place, as many take only
+ * pictures, texts and PDF.
+ */
+export async function shareFile(file: NamedFile, subject: string, forSheet = file): Promise<void> {
+  const open = () => share({ files: [asFile(forSheet)], title: subject })
+  const end = await withinTap(open, 'Berkas siap dibagikan', 'Bagikan', file.name)
   if (end === 'shared' || end === 'left') return
-  saveFile(file)
-  showInfoSnackbar(`${name} disimpan di unduhan`)
+  if (isInsideOtherApp())
+    return sayFailed(
+      'Program ini dibuka di dalam aplikasi lain, jadi berkas tidak bisa dibagikan atau disimpan.',
+    )
+  saveFile(asFile(file))
+  showInfoSnackbar(`${file.name} disimpan di unduhan. Bisa dikirim dari sana.`)
 }
+
+const asFile = ({ name, content }: NamedFile) => new File([content], name, { type: content.type })

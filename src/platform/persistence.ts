@@ -11,9 +11,3 @@ export async function askForPersistence(): Promise<boolean> {
 /** What became of that wish. The worker may ask this too. */
 export const isStoragePersistent = async (): Promise<boolean> =>
   (await navigator.storage?.persisted?.()) ?? false
-
-/**
- * An iPhone deletes what a site stored that nobody opened for seven days of use, unless it was added to the home
- * screen. There it begins with a storage of its own. Other devices don't know `standalone`.
- */
-export const isForgetfulTab = () => (navigator as { standalone?: boolean }).standalone === false

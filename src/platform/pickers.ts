@@ -1,3 +1,5 @@
+import { isChrome } from './browser'
+
 interface FileWish {
   /** What the person may choose: "image/*", ".csv,.xlsx". */
   accept: string
@@ -18,7 +20,7 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
     }
     input.addEventListener('change', end)
     input.addEventListener('cancel', end)
-    if (!('popover' in input) && 'userAgentData' in navigator) endWithNextTap(end)
+    if (!('popover' in input) && isChrome()) endWithNextTap(end)
     input.hidden = true
     document.body.append(input) // some browsers forget an input that stands nowhere
     input.click()

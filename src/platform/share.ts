@@ -1,3 +1,5 @@
+import { isChrome, isInstalledOnIPhone, isIPhone } from './browser'
+
 /**
  * `left`: the person closed the share sheet. `refused`: the last tap is too long ago. `impossible`: there is no share
  * sheet, or it doesn't take this.
@@ -7,9 +9,15 @@ export type ShareEnd = 'shared' | 'left' | 'refused' | 'impossible'
 /** Known to be over. Safari takes it for over sooner than it tells, and then refuses. */
 const tapIsOver = () => navigator.userActivation?.isActive === false
 
+/** All that Chrome's share sheet takes, by type and by the name's ending. `canShare` says yes to others, too. */
+const takenByChrome = /^((text|image|audio|video)\/|application\/pdf$)/
+
 /** Opens the share sheet, which browsers allow only within a tap. */
-export async function share(content: ShareData): Promise<ShareEnd> {
+export async function share({ files, ...words }: ShareData): Promise<ShareEnd> {
+  // An iPhone makes a text of the title, and WhatsApp then takes that and leaves the file out.
+  const content = files && isIPhone() ? { files } : { files, ...words }
   if (!navigator.canShare?.(content)) return 'impossible'
+  if (isChrome() && files?.some(({ type }) => !takenByChrome.test(type))) return 'impossible'
   if (tapIsOver()) return 'refused'
   try {
     await navigator.share(content)
@@ -18,7 +26,8 @@ export async function share(content: ShareData): Promise<ShareEnd> {
     const reason = error instanceof DOMException ? error.name : ''
     const leftOrStillOpen = reason === 'AbortError' || reason === 'InvalidStateError'
     if (leftOrStillOpen) return 'left'
-    return reason === 'NotAllowedError' ? 'refused' : 'impossible'
+    // Chrome tells truly when a tap is over: what it refuses within one, it never takes.
+    return reason === 'NotAllowedError' && !isChrome() ? 'refused' : 'impossible'
   }
 }
 
@@ -41,6 +50,10 @@ export function openLink(address: string): boolean {
     return true
   }
   if (tapIsOver() || !/^https?:/i.test(address)) return false
+  if (isInstalledOnIPhone() && address.startsWith('https://wa.me/')) {
+    location.assign(address) // WhatsApp takes it, and the program stays. A window for it would stay over the program.
+    return true
+  }
   const opened = window.open(address, '_blank')
   if (opened) opened.opener = null // "noopener" would hide whether it opened
   return opened !== null

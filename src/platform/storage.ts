@@ -220,5 +220,5 @@ function pathOf(name: string): string {
   return path
 }
 
-const isDatabaseFile = (bytes: Uint8Array) =>
+export const isDatabaseFile = (bytes: Uint8Array) =>
   bytes.length >= SECTOR && new TextDecoder().decode(bytes.subarray(0, 16)) === 'SQLite format 3\0'

@@ -5,12 +5,12 @@ import { createMessageQueue, type Message, type MessageEnd } from './message-que
 
 const queue = createMessageQueue()
 
-/** A refusal that names what to do first is gone too soon after the usual four seconds. */
+/** What names the next step is gone too soon after the usual four seconds. */
 const secondsToRead = (text: string) => Math.max(4, Math.ceil(text.length / 15))
 
 /** A short message at the lower edge. */
 export function showInfoSnackbar(text: string) {
-  queue.show({ text, kind: 'info', seconds: 4 })
+  queue.show({ text, kind: 'info', seconds: secondsToRead(text) })
 }
 
 /** News that waits to be seen, with the way to it. */
