@@ -1,5 +1,14 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, owner, pickFile, setUpHouses, signIn, submitNewGroup } from './steps'
+import {
+  createGroup,
+  goBack,
+  openSettings,
+  owner,
+  pickFile,
+  setUpHouses,
+  signIn,
+  submitNewGroup,
+} from './steps'
 
 test.use({ serviceWorkers: 'block' }) // a first visit, on which nothing has been kept yet
 
@@ -64,4 +73,25 @@ test("a browser that doesn't tell that the picker was left still takes a photo a
   await camera.click({ force: true })
   await pickFile(page, 'expense-camera', 'public/icon-192.png')
   await expect(page.getByTestId('expense-photo')).toBeVisible()
+})
+
+test.describe('opened from a link in Telegram', () => {
+  test.use({
+    userAgent:
+      'Mozilla/5.0 (Linux; Android 13; SM-A045F; wv) AppleWebKit/537.36 Version/4.0 Chrome/125.0.0.0 Mobile Safari/537.36',
+  })
+  test('the program sends on to the browser, and promises no file', async ({ page }) => {
+    await page.goto('/')
+    await expect(page.getByTestId('open-in-browser')).toBeVisible()
+    await submitNewGroup(page)
+    await page.getByTestId('nav-members').click()
+    await page.getByTestId('members-empty-import').click()
+    await page.getByTestId('import-template').click()
+    await expect(page.getByText('berkas tidak bisa dibagikan')).toBeVisible()
+    await goBack(page)
+    await page.getByTestId('nav-home').click()
+    await openSettings(page, 'backup')
+    await expect(page.getByTestId('open-in-browser')).toBeVisible()
+    await expect(page.getByTestId('backup-now')).toBeHidden()
+  })
 })

@@ -12,7 +12,7 @@ import {
   takePayment,
 } from './steps'
 
-test('a backup leaves the phone as a file, and is restored on another with the same balances', async ({
+test('a backup leaves the phone through a share sheet that takes only texts, and is restored on another with the same balances', async ({
   page,
   phone,
 }) => {
@@ -29,16 +29,32 @@ test('a backup leaves the phone as a file, and is restored on another with the s
   await page.getByTestId('backup-file').filter({ hasNotText: 'auto' }).click()
   const download = await downloadOf(page, 'backup-share')
   expect(download.suggestedFilename()).toMatch(/^lumeka-\d{8}-\d{6}\.sqlite$/)
+  await page.evaluate(shareTextsOnly)
+  await page.getByTestId('backup-file').filter({ hasNotText: 'auto' }).click()
+  await page.getByTestId('backup-share').click()
+  await expect.poll(() => page.evaluate('window.shared?.length')).toBeGreaterThan(0)
+  const buffer = Buffer.from(await page.evaluate<number[]>('window.shared'))
 
   const other = await phone.open()
   await other.goto('/')
   await other.getByTestId('welcome-restore').click()
-  await pickFile(other, 'backup-from-file', await download.path())
+  await pickFile(other, 'backup-from-file', { name: 'DOC-WA0001', mimeType: 'text/plain', buffer })
   await expect(other.getByText('RT 05 Melati · 2 tagihan · 1 transaksi.')).toBeVisible()
   await other.getByRole('button', { name: 'Pulihkan', exact: true }).click()
   await signIn(other, owner.username, owner.pin)
   expect(await balancesOf(other)).toBe(balances)
 })
+
+/** As Chrome does on a phone: `canShare` says yes to all. */
+function shareTextsOnly(): void {
+  navigator.canShare = () => true
+  navigator.share = async content => {
+    const file = content!.files![0]
+    if (!file.name.endsWith('.txt') || file.type !== 'text/plain')
+      throw new DOMException('Permission denied', 'NotAllowedError')
+    Object.assign(window, { shared: [...new Uint8Array(await file.arrayBuffer())] })
+  }
+}
 
 async function balancesOf(page: Page): Promise<string> {
   await page.getByTestId('nav-cash').click()

@@ -78,7 +78,7 @@ test.each([
   leaveRoomFor(size * room)
   await expect(ask('backup', 'make')).rejects.toThrow('Penyimpanan HP ini penuh')
   expect({ files: listBackupFiles(env), at: lastBackupAt(env) }).toEqual(before)
-  expect((await ask('backup', 'file', name)).size).toBe(size)
+  expect((await ask('backup', 'file', name)).plain.content.size).toBe(size)
   files.put('photos/bukti.jpg', new Uint8Array(size / 4))
   putMeta(db, 'goes', 'on')
 })

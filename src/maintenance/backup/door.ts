@@ -1,11 +1,13 @@
 import type { ApprovalCredentials } from '../../access/approvals'
 import { read, write } from '../../app/door'
 import type { AppEnv } from '../../app/environment'
+import { namedFile } from '../../documents/named-file'
 import { isStoragePersistent } from '../../platform/persistence'
 import { demoModeActive } from '../../sample/demo-mode'
 import { AppError } from '../../shared/errors'
 import { tryOpening } from '../../shell/answers/opening-trial'
 import { backupDatabase, lastBackupAt, listBackupFiles, readBackupFile } from './backups'
+import { pack } from './packing'
 import { type BackupSource, inspectBackup, restoreBackup } from './restore'
 import { mayRestore, mayShareBackups, requireBackupApproval } from './rights'
 
@@ -48,9 +50,15 @@ export const backup = {
   make: write.open(env => keepingAll(() => backupDatabase(env))),
   /** Tries a PIN while its dialog is open. It grants nothing: each step below checks it again. */
   tryApproval: write.open(requireBackupApproval),
-  file: read.open(async (env, name: string, approval?: ApprovalCredentials) => {
+  /** As it lies here, for the downloads, and as what each share sheet takes. */
+  file: read.long(async ({ env, progress }, name: string, approval?: ApprovalCredentials) => {
     await allow(mayShareBackups, env, approval)
-    return new Blob([readBackupFile(env, name) as BlobPart])
+    const bytes = readBackupFile(env, name) as Uint8Array<ArrayBuffer>
+    progress(0, 1) // packing takes a cheap phone some seconds
+    return {
+      plain: namedFile(name, bytes, 'application/vnd.sqlite3'),
+      packed: namedFile(`${name}.txt`, await pack(bytes), 'text/plain'),
+    }
   }),
   inspect: write.long(async (work, source: BackupSource, approval?: ApprovalCredentials) => {
     await allow(mayRestore, work.env, approval)

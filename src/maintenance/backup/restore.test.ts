@@ -1,5 +1,6 @@
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { afterEach, expect, test, vi } from 'vitest'
 import { saveOwnerSession } from '../../access/owner-account/session'
 import type { AppEnv, OwnerSession } from '../../app/environment'
@@ -136,6 +137,12 @@ test.each([
   { spoil: () => new Uint8Array(), reason: 'bukan backup aplikasi vivov' },
   { spoil: ofAnotherProgram, reason: 'bukan backup aplikasi vivov' },
   { spoil: (bytes: Uint8Array) => bytes.slice(0, 65_536), reason: 'isinya rusak atau tidak lengkap' },
+  {
+    spoil: (bytes: Uint8Array) => gzipSync(bytes).subarray(0, -9000),
+    reason: 'isinya rusak atau tidak lengkap',
+  },
+  { spoil: () => gzipSync('catatan kas'), reason: 'bukan backup aplikasi vivov' },
+  { spoil: () => Uint8Array.of(0x1f, 0x8b), reason: 'isinya rusak atau tidak lengkap' },
   { spoil: flipInEveryTenthPage, reason: 'isinya rusak atau tidak lengkap' },
   { spoil: withRule('users', 'CHECK (version < 2)'), reason: 'file ini diubah program lain' },
   { spoil: changed('UPDATE users SET active = 0'), reason: 'tidak ada pengurus yang bisa masuk' },
@@ -156,6 +163,19 @@ test.each([
     await expect(use(env, file)).rejects.toThrow(`Backup tidak bisa dipulihkan: ${reason}`)
   expect([paymentsOf(env), listBackupFiles(env).length, storage.list()]).toEqual([1, 1, ['lumeka.db']])
 })
+
+test.each([2 ** 32 - 1, 4096])(
+  'a packed file that lies about its size (%i bytes) is given up on the way',
+  async told => {
+    const { env, unpaid } = await aPaymentAfterABackup()
+    const bomb = gzipSync(readBackupFile(env, unpaid))
+    bomb.writeUInt32LE(told, bomb.length - 4)
+    await expect(inspectBackup(env, new Blob([bomb]))).rejects.toMatchObject({
+      message: 'Backup tidak bisa dipulihkan: isinya rusak atau tidak lengkap',
+      detail: expect.stringContaining('RangeError'),
+    })
+  },
+)
 
 const schemaOf = ({ db }: AppEnv) =>
   queryAll(db, 'SELECT type, name, sql FROM sqlite_master ORDER BY type, name')
@@ -303,7 +323,9 @@ test('sharing and restoring need the right or the PIN of somebody who has it; ma
         'tidak memiliki hak',
       )
     }
-    expect((await ask('backup', 'file', name, { username: 'Sari', pin: PIN })).size).toBeGreaterThan(0)
+    expect(await ask('backup', 'file', name, { username: 'Sari', pin: PIN })).toMatchObject({
+      plain: { name },
+    })
     expect(env.session).toBe(session)
   }
   const guess = (pin: string) =>
@@ -312,9 +334,11 @@ test('sharing and restoring need the right or the PIN of somebody who has it; ma
   await expect(guess(PIN)).rejects.toMatchObject({ code: 'LOGIN_LOCKED' })
 })
 
-test('anybody may restore on a phone that holds no group', async () => {
+test('anybody may restore a shared backup on a phone that holds no group', async () => {
   const { env } = await aPaymentAfterABackup()
-  const file = new Blob([readBackupFile(env, backupDatabase(env)) as BlobPart])
+  const { plain, packed } = await backup.file.service({ env, progress() {} } as never, backupDatabase(env))
+  const file = packed.content
+  expect(file.size).toBeLessThan(plain.content.size / 4)
   const { currentEnv } = await aRunningPhone()
   await backup.restore.service({ env: await currentEnv(), progress() {} } as never, file)
   const restored = await currentEnv()

@@ -10,6 +10,7 @@ import { AppError } from '../../shared/errors'
 import { type Books, backupDatabase, backupDirectory, readBackupFile } from './backups'
 import { type BackupContent, DAMAGED, reasonOf, validateBackupFile } from './check'
 import { keepOwnNumbering } from './own-numbering'
+import { unpack } from './packing'
 
 /** The name of a backup on this phone, or a file that somebody picked. */
 export type BackupSource = string | Blob
@@ -37,9 +38,8 @@ export async function inspectBackup(
   source: BackupSource,
   tryOpening: OpeningTrial,
 ): Promise<RestorePreview> {
-  const bytes = await bytesOf(work.env, source)
   try {
-    return { ...takeIn(work, 2, bytes, tryOpening), replacesGroup: holdsGroup(work.env.db) }
+    return { ...(await takeIn(work, 2, source, tryOpening)), replacesGroup: holdsGroup(work.env.db) }
   } finally {
     removeRestoreCopy(work.env)
   }
@@ -53,10 +53,9 @@ export async function restoreBackup(
 ): Promise<void> {
   const { env, progress } = work
   const checked = restorePath(env)
-  const bytes = await bytesOf(env, source)
   try {
     // First: the safety copy deletes the oldest backups, of which this may be one.
-    takeIn(work, 4, bytes, tryOpening)
+    await takeIn(work, 4, source, tryOpening)
     progress(2, 4)
     withDatabase(env, checked, file => keepOwnNumbering(env.db, openAppDatabase(file)))
     const safetyCopy = holdsGroup(env.db) ? backupDatabase(env, 'sebelum-pulihkan') : undefined
@@ -80,18 +79,18 @@ export const removeRestoreCopy = (books: Books): void => books.storage.remove(re
 const restorePath = (books: Books) => `${backupDirectory(books)}.restore.sqlite`
 
 const bytesOf = async (books: Books, source: BackupSource) =>
-  typeof source === 'string' ? readBackupFile(books, source) : new Uint8Array(await source.arrayBuffer())
+  typeof source === 'string' ? readBackupFile(books, source) : unpack(source)
 
 /** Leaves the backup as a database that is ready to take the place of the books. These are the first two steps. */
-function takeIn(
+async function takeIn(
   { env, progress }: LongWork,
   steps: number,
-  bytes: Uint8Array,
+  source: BackupSource,
   tryOpening: OpeningTrial,
-): BackupContent & TrialResult {
+): Promise<BackupContent & TrialResult> {
   try {
     progress(0, steps)
-    env.storage.importBytes(restorePath(env), bytes)
+    env.storage.importBytes(restorePath(env), await bytesOf(env, source))
     return withDatabase(env, restorePath(env), file => {
       dropViews(file)
       const check = validateBackupFile(file)

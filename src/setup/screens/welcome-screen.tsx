@@ -2,8 +2,9 @@ import VillageIcon from 'icon:holiday_village'
 import JoinIcon from 'icon:person_add'
 import StorefrontIcon from 'icon:storefront'
 import { lazy } from 'react'
+import { OpenInBrowserNotice } from '../../maintenance/backup/screens/open-in-browser-notice'
 import { Button } from '../../page/buttons/button'
-import { isForgetfulTab } from '../../page/device'
+import { isForgetfulTab, isInsideOtherApp } from '../../page/device'
 import { useAnswer } from '../../page/door'
 import { MainAction } from '../../page/frame/bottom-areas'
 import { Emblem, Stack } from '../../page/layout/stacks'
@@ -36,12 +37,7 @@ export function WelcomeScreen() {
           <Text tone="muted">{tagline}</Text>
         </Stack>
         <Stack>
-          {isForgetfulTab() && (
-            <NoticeCard tone="warning" title="Pasang dulu di layar utama" testId="welcome-install">
-              Kalau dibuka di tab, iPhone bisa menghapus catatan yang seminggu tidak dibuka. Ketuk Bagikan,
-              pilih "Tambah ke Layar Utama", lalu buka dari ikonnya.
-            </NoticeCard>
-          )}
+          <PlaceNotice />
           <MainAction
             icon={<StorefrontIcon />}
             onClick={() => push(() => <CreateStoreWizard />)}
@@ -61,5 +57,17 @@ export function WelcomeScreen() {
       </div>
       <MessagePlace />
     </div>
+  )
+}
+
+/** Books that begin in the wrong place are lost, or can't leave it. */
+function PlaceNotice() {
+  if (isInsideOtherApp()) return <OpenInBrowserNotice />
+  if (!isForgetfulTab()) return null
+  return (
+    <NoticeCard tone="warning" title="Pasang dulu di layar utama" testId="welcome-install">
+      Kalau dibuka di tab, iPhone bisa menghapus catatan yang seminggu tidak dibuka. Ketuk Bagikan, pilih
+      "Tambah ke Layar Utama", lalu buka dari ikonnya.
+    </NoticeCard>
   )
 }

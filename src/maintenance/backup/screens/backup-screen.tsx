@@ -7,8 +7,10 @@ import type { ApprovalCredentials } from '../../../access/approvals'
 import { ExportSection } from '../../../documents/export/screens/export-section'
 import { ImportSettingsTile } from '../../../documents/imports/screens/import-settings-tile'
 import { Button } from '../../../page/buttons/button'
+import { isInsideOtherApp } from '../../../page/device'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { ask, useAction, useAnswer } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
 import { PageFrame } from '../../../page/frame/frame'
 import { Columns } from '../../../page/layout/stacks'
 import { Text } from '../../../page/layout/text'
@@ -16,10 +18,11 @@ import { ListRow } from '../../../page/rows/list-row'
 import { NoticeCard } from '../../../page/rows/notice-card'
 import { RowGroup } from '../../../page/rows/row-group'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { shareGeneratedFile } from '../../../page/sharing'
+import { shareFile } from '../../../page/sharing'
 import { formatShortDateTime } from '../../../shared/dates'
 import { AppIdentity } from '../../../shared/identity'
 import { useBackupApproval } from './backup-approval'
+import { OpenInBrowserNotice } from './open-in-browser-notice'
 import { useRestore } from './restore-flow'
 
 export function BackupScreen() {
@@ -30,33 +33,42 @@ export function BackupScreen() {
   const make = useAction('backup', 'make', { done: 'Backup dibuat' })
   const restore = useRestore(canRestore, isSample)
   const withApproval = useBackupApproval(canShare, 'File backup berisi semua data kelompok.')
+  const share = useTask(shareBackup)
+  const filesCanLeave = !isInsideOtherApp()
 
   async function openMenu(name: string) {
     const choice = await chooseFromSheet(name, [
-      { value: 'share', label: 'Bagikan file', icon: <ShareIcon />, testId: 'backup-share' },
+      ...(filesCanLeave ? [shareChoice] : []),
       { value: 'restore', label: 'Pulihkan', icon: <RestoreIcon />, testId: 'backup-restore' },
     ])
-    if (choice === 'share') await withApproval(approval => shareBackup(name, approval))
+    if (choice === 'share') await withApproval(approval => share(name, approval))
     if (choice === 'restore') await restore.from(name)
   }
 
   return (
     <PageFrame title="Backup & pulihkan" testId="backup">
-      <Text>
-        Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive /
-        WhatsApp secara rutin agar data aman bila HP hilang atau rusak.
-        {lastBackupAt && `\nTerakhir: ${formatShortDateTime(lastBackupAt)}`}
-      </Text>
-      {mayBeCleared && (
-        <NoticeCard tone="warning" testId="backup-not-kept">
-          Bila memori HP hampir penuh, peramban ini bisa menghapus data kelompok beserta semua backup di HP
-          ini.
-        </NoticeCard>
+      {filesCanLeave ? (
+        <>
+          <Text>
+            Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive /
+            WhatsApp secara rutin agar data aman bila HP hilang atau rusak.
+            {lastBackupAt && `\nTerakhir: ${formatShortDateTime(lastBackupAt)}`}
+          </Text>
+          <NoticeCard tone="warning" testId="backup-not-kept">
+            {mayBeCleared &&
+              'Bila memori HP hampir penuh, peramban ini bisa menghapus data kelompok beserta semua backup di HP ini. '}
+            Menghapus data browser juga menghapus catatan kelompok dan semua backup di HP ini.
+          </NoticeCard>
+        </>
+      ) : (
+        <OpenInBrowserNotice />
       )}
       <Columns least={240}>
-        <Button variant="filled" icon={<SaveIcon />} busy={make.busy} onClick={make} testId="backup-now">
-          Backup sekarang
-        </Button>
+        {filesCanLeave && (
+          <Button variant="filled" icon={<SaveIcon />} busy={make.busy} onClick={make} testId="backup-now">
+            Backup sekarang
+          </Button>
+        )}
         <Button
           icon={<RestoreIcon />}
           busy={restore.busy}
@@ -66,8 +78,6 @@ export function BackupScreen() {
           Pulihkan dari file
         </Button>
       </Columns>
-      {canShare && <ExportSection />}
-      {canImport && <ImportSettingsTile />}
       {files.length > 0 && (
         <>
           <SectionHeader title="File backup di HP ini" />
@@ -87,16 +97,20 @@ export function BackupScreen() {
           </RowGroup>
         </>
       )}
+      {canShare && filesCanLeave && <ExportSection />}
+      {canImport && <ImportSettingsTile />}
     </PageFrame>
   )
 }
 
+const shareChoice = {
+  value: 'share',
+  label: 'Bagikan file',
+  icon: <ShareIcon />,
+  testId: 'backup-share',
+} as const
+
 async function shareBackup(name: string, approval?: ApprovalCredentials): Promise<void> {
-  const subject = `Backup ${AppIdentity.current.displayName}`
-  await shareGeneratedFile(
-    name,
-    () => ask('backup', 'file', name, approval),
-    subject,
-    'application/vnd.sqlite3',
-  )
+  const { plain, packed } = await ask('backup', 'file', name, approval)
+  await shareFile(plain, `Backup ${AppIdentity.current.displayName}`, packed)
 }
