@@ -154,3 +154,31 @@ test('a fee that rises later says from when, also as it is saved again; the mont
   await page.getByTestId('ff-save').click()
   await expect(month).toHaveAttribute('aria-pressed', 'true')
 })
+
+test('a keyboard that composes digits as it does words writes them once, also when "Simpan" is tapped before it is done', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('nav-cash').click()
+  await page.getByTestId('cash-income').click()
+  await page
+    .getByTestId(/^income-fund-/)
+    .first()
+    .click()
+  await page.getByTestId('income-method-CASH').click()
+  await page.getByTestId('income-amount').focus()
+  const keyboard = await page.context().newCDPSession(page)
+  const compose = async (...texts: string[]) => {
+    for (const text of texts) {
+      const caret = { selectionStart: text.length, selectionEnd: text.length }
+      await keyboard.send('Input.imeSetComposition', { text, ...caret })
+    }
+  }
+  await compose('1', '10', '100', '1000', '10000')
+  await page.keyboard.press('Backspace')
+  await compose('10005', '100050')
+  await page.getByTestId('income-save').click()
+  await expect(page.getByTestId('income-form')).toBeHidden()
+  await expect(page.getByTestId('cash-total')).toContainText('Saldo kasRp100.050')
+})

@@ -47,5 +47,5 @@ test('an amount survives its field, and an empty field is 0', () => {
     expect(amountFromFieldText(amountFieldText(amount))).toBe(amount)
   }
   expect(amountFieldText(0)).toBe('')
-  expect(amountFromFieldText('12,5')).toBe(0)
+  expect(['85.000,00', '12,5', '12,'].map(amountFromFieldText)).toEqual([85_000, 12, 12])
 })

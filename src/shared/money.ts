@@ -37,8 +37,8 @@ export function amountFieldText(amount: number): string {
   return amount === 0 ? '' : formatGroupedInt(amount)
 }
 
-/** The amount in an amount field; 0 when it is empty. */
+/** The amount in an amount field, whose cents don't count; 0 when it is empty. */
 export function amountFromFieldText(text: string): number {
-  const digits = text.replaceAll('.', '')
+  const digits = text.split(',')[0].replaceAll('.', '')
   return /^-?\d+$/.test(digits) ? Number(digits) : 0
 }

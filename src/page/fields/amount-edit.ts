@@ -7,23 +7,30 @@ export interface FieldText {
 
 /**
  * What an amount field shows after an edit, with the caret still behind the digit it stood behind.
- * `before` is the text that was edited; `forward` tells that the key erases to the right.
+ * `before` is the text that was edited, unless a keyboard composes; `forward` tells that the key erases to the right.
  */
-export function regroupAmount(before: string, edited: FieldText, forward = false): FieldText {
+export function regroupAmount(before: string | undefined, edited: FieldText, forward = false): FieldText {
   const { text: raw, caret } = isDotErased(before, edited) ? eraseDigitBeside(edited, forward) : edited
-  const text = groupTypedAmount(withoutCents(raw))
-  const droppedZeros = leadingZeros(raw) - (text === '0' ? 1 : 0)
-  const digitsBefore = countDigits(raw.slice(0, caret)) - droppedZeros
-  return { text, caret: positionAfterDigits(text, digitsBefore) }
+  const [whole, cents] = splitAtCents(raw)
+  const text = groupTypedAmount(whole)
+  const droppedZeros = leadingZeros(whole) - (text === '0' ? 1 : 0)
+  const digitsBefore = countDigits(whole.slice(0, caret)) - droppedZeros
+  const amongCents = Math.min(Math.max(caret - whole.length, 0), cents.length)
+  return { text: text && text + cents, caret: positionAfterDigits(text, digitsBefore) + amongCents }
 }
 
-/** Only a paste brings a comma: "1.250.000,00" and "1,250,000.00" are copied amounts with cents, not 125 million. */
-function withoutCents(text: string): string {
-  return text.includes(',') ? text.replace(/[.,]\d{1,2}\D*$/, '') : text
+/**
+ * "1.250.000,00" and "1,250,000.00" are amounts with cents, not 125 million. What stands behind a comma may still be on
+ * its way, so it stays: a third digit makes thousands of it.
+ */
+function splitAtCents(text: string): [whole: string, cents: string] {
+  const [end, digits] = /,(\d{0,2})\D*$/.exec(text) ?? []
+  if (end) return [text.slice(0, -end.length), `,${digits}`]
+  return [text.includes(',') ? text.replace(/\.\d{1,2}\D*$/, '') : text, '']
 }
 
 /** A dot comes back at once, so erasing one would seem to do nothing: the digit beside it goes instead. */
-function isDotErased(before: string, { text, caret }: FieldText): boolean {
+function isDotErased(before: string | undefined, { text, caret }: FieldText): boolean {
   return before === `${text.slice(0, caret)}.${text.slice(caret)}`
 }
 

@@ -1,4 +1,10 @@
-import type { ChangeEvent, InputHTMLAttributes, ReactNode } from 'react'
+import {
+  type ChangeEvent,
+  type CompositionEvent,
+  type InputHTMLAttributes,
+  type ReactNode,
+  useState,
+} from 'react'
 import { useUnsaved } from '../stack/layer-place'
 import styles from './field.module.css'
 import { FieldFrame, type FieldIds, type FieldTexts } from './field-frame'
@@ -16,7 +22,8 @@ export type TypedElement = HTMLInputElement | HTMLTextAreaElement
 
 interface InputFieldProps extends TypedFieldProps {
   value: string
-  onChange: (event: ChangeEvent<TypedElement>) => void
+  /** While the keyboard is composing, what stands in the element must stay as it is. */
+  onChange: (event: ChangeEvent<TypedElement>, isComposing: boolean) => void
   /** Before and behind what is typed: "Rp", "%", a button. */
   prefix?: string
   suffix?: ReactNode
@@ -30,15 +37,26 @@ interface InputFieldProps extends TypedFieldProps {
 export function InputField(props: InputFieldProps) {
   const { value, onChange, hint, prefix, suffix, lines, readOnly, autoFocus, typing } = props
   const noteChange = useUnsaved<string>()
+  // Some keyboards compose digits as they do words, and write all of them once more if anything comes between them
+  // meanwhile. Until such a keyboard is done, the field shows what it wrote; the value counts already.
+  const [composed, setComposed] = useState<string>()
+  const isComposing = composed !== undefined // the event's own `isComposing` is false when it erases
   const change = (event: ChangeEvent<TypedElement>) => {
-    onChange(event)
+    if (isComposing) setComposed(event.target.value)
+    onChange(event, isComposing)
     noteChange(value, event.target.value)
   }
   const attributes = ({ field, note }: FieldIds) => ({
     ...typing,
     id: field,
-    value,
+    value: composed ?? value,
     onChange: change,
+    onCompositionStart: ({ currentTarget }: CompositionEvent<TypedElement>) =>
+      setComposed(currentTarget.value),
+    onCompositionEnd(event: CompositionEvent<TypedElement>) {
+      setComposed(undefined)
+      typing?.onCompositionEnd?.(event)
+    },
     placeholder: hint,
     readOnly,
     autoFocus,
