@@ -1,13 +1,17 @@
 import { expect, type Page, test } from '@playwright/test'
 import {
+  addStaff,
   choosePayer,
   createGroup,
   goBack,
   issueBills,
+  lock,
   openSettings,
+  owner,
   pickFile,
   savePayment,
   setUpHouses,
+  signIn,
   takePayment,
 } from './steps'
 
@@ -68,7 +72,9 @@ test('what was chosen right before "Simpan" is saved with it: the fund, and a ph
   await readPhotosSlowly(page)
   await pickFile(page, 'expense-gallery', 'package.json')
   await page.getByTestId('expense-save').click()
-  await expect(page.getByText('gambar ini tidak terbaca')).toBeVisible()
+  await expect(
+    page.getByText('Gambar ini tidak terbaca. Pilih foto JPG, atau ambil foto baru.'),
+  ).toBeVisible()
   await expect(page.getByTestId('expense-save')).toBeEnabled()
   await pickFile(page, 'expense-gallery', 'public/icon-512.png')
   await page.getByTestId('expense-save').click()
@@ -202,4 +208,51 @@ test('back during a payment that can still be undone asks first; pressed as a fo
   await page.waitForTimeout(1000) // until the program has taken its own steps back
   await page.getByTestId('home-expense').click()
   await expect(form).toBeVisible()
+})
+
+test('whose form was lost as the phone ended the program below its camera is told so once, and nobody else', async ({
+  page,
+  context,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await openSettings(page, 'staff')
+  await addStaff(page, 'Budi', 'CASHIER', '4321')
+  await goBack(page)
+  await goBack(page)
+
+  const openCamera = async (page: Page) => {
+    await page.getByTestId('home-expense').click()
+    const picker = page.waitForEvent('filechooser')
+    await page.getByTestId('expense-camera').click()
+    await picker
+  }
+  const endProgram = async (page: Page) => {
+    const ended = page.waitForEvent('crash')
+    void (await context.newCDPSession(page)).send('Page.crash').catch(() => {})
+    await ended
+    await page.close()
+    const next = await context.newPage()
+    await next.goto('/')
+    return next
+  }
+  const told = (page: Page) => page.getByTestId('photo-lost')
+
+  await openCamera(page)
+  let next = await endProgram(page)
+  await signIn(next, 'budi', '4321')
+  await next.waitForTimeout(500)
+  await expect(told(next)).toBeHidden()
+  await lock(next)
+  await signIn(next, owner.username, owner.pin)
+  await expect(told(next)).toContainText('Isian tadi belum tersimpan.')
+  await next.getByRole('button', { name: 'Tutup' }).click()
+
+  // Back from the camera without a photo; ended later.
+  await openCamera(next)
+  await next.locator('input[type=file]').dispatchEvent('cancel')
+  next = await endProgram(next)
+  await signIn(next, owner.username, owner.pin)
+  await next.waitForTimeout(500)
+  await expect(told(next)).toBeHidden()
 })

@@ -5,6 +5,7 @@ import { useUpdatePrompt } from './maintenance/update/screens/update-prompt'
 import { AppFrame } from './page/app-frame'
 import { answers, useAnswer } from './page/door'
 import { offerProblemReports } from './page/messages/messages'
+import { tellOfLostPhoto } from './page/photos/lost-photo'
 import { useProgress } from './page/progress'
 import { startPushMessaging } from './page/push'
 import { startProgram } from './page/start'
@@ -58,6 +59,7 @@ function Program() {
   useEffect(() => {
     if (screen === 'home') askForPersistence() // from now on there is something to lose
   }, [screen])
+  useEffect(() => tellOfLostPhoto(userId), [userId])
   return (
     <>
       <AppFrame pagesKey={`${screen} ${userId}`} progress={useProgress()}>

@@ -28,7 +28,7 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
 }
 
 /** What was picked comes a moment after the page has the focus again. */
-const FILE_COMES_WITHIN_MS = 1000
+export const FILE_COMES_WITHIN_MS = 1000
 
 /** Chrome before 113 doesn't tell that the picker was left: whoever is back on the page and taps there has left it. */
 function endWithNextTap(end: () => void): void {

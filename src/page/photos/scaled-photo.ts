@@ -1,3 +1,4 @@
+import { AppError } from '../../shared/errors'
 import { stripPhotoMetadata } from '../../shared/photo-metadata'
 import type { PhotoBytes } from './photo-url'
 
@@ -18,7 +19,8 @@ export function fitWithin(width: number, height: number, { maxWidth, maxHeight }
 /** Any picture that the browser can show as a JPEG within the limits, without place, time and device. */
 export async function scalePhoto(file: Blob, limits: PhotoLimits): Promise<PhotoBytes> {
   const picture = await createImageBitmap(file).catch(() => {
-    throw new Error('gambar ini tidak terbaca')
+    // Such as an iPhone's own format on Android.
+    throw new AppError('PHOTO_UNREADABLE', 'Gambar ini tidak terbaca. Pilih foto JPG, atau ambil foto baru.')
   })
   const { width, height } = fitWithin(picture.width, picture.height, limits)
   const canvas = document.createElement('canvas')
