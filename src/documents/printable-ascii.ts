@@ -13,7 +13,12 @@ const plainLetters: Readonly<Record<string, string>> = {
   n: 'ñ',
   C: 'Ç',
   c: 'ç',
-  "'": '‘’ʼ', // phones write Ma'ruf with these
+  // What phones write by themselves, as in Ma’ruf or “Lunas”; a dot in the middle is the program's own.
+  "'": '‘’ʼ´',
+  '"': '“”„',
+  '-': '–—·',
+  '.': '…',
+  ' ': '\u00a0',
 }
 
 const codeOfAccented = new Map(

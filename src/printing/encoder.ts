@@ -19,7 +19,7 @@ export function encodeForPrinter(
 ): Uint8Array<ArrayBuffer> {
   const qr = qrMode === 'NATIVE' ? nativeQr : pictureQr
   const body = lines.flatMap(line => {
-    const letters = toPrintableAscii(line.text.replaceAll('·', '-'))
+    const letters = toPrintableAscii(line.text)
     return [...style(line, letters.length * 2 <= columns), ...(line.qr ? qr(line.text) : letters), NEW_LINE]
   })
   return Uint8Array.from([...RESET, ...body, ...FEED_TO_TEAR])

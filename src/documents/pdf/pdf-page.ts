@@ -122,6 +122,6 @@ export function draw(layout: PdfLayout, command: string): void {
 export const points = (...values: number[]): string => values.map(value => value.toFixed(2)).join(' ')
 
 function escapePdfString(text: string): string {
-  const printable = new TextDecoder().decode(toPrintableAscii(text.replaceAll('·', '-')))
+  const printable = new TextDecoder().decode(toPrintableAscii(text))
   return printable.replace(/[\\()]/g, '\\$&')
 }

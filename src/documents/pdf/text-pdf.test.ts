@@ -107,6 +107,8 @@ test('nobody signs a page on which nothing else stands', () => {
 })
 
 test('printers and fonts get one known letter for each character', () => {
-  const printed = new TextDecoder().decode(toPrintableAscii('Café ÑÇ ß😀\t~\x7f· Ma’ruf Jose\u0301'))
-  expect(printed).toBe("Cafe NC ???~?? Ma'ruf Jose")
+  const printed = new TextDecoder().decode(
+    toPrintableAscii('Café ÑÇ ß😀\t~\x7f Ma’ruf Jose\u0301 · “Nota” 2–3 — habis…'),
+  )
+  expect(printed).toBe(`Cafe NC ???~? Ma'ruf Jose - "Nota" 2-3 - habis.`)
 })

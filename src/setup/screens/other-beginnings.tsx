@@ -32,7 +32,10 @@ export const OtherBeginnings = () => (
     <ListRow
       icon={<RestoreIcon />}
       title="Pulihkan dari file"
-      detail="Ganti HP? Lanjutkan dari file backup."
+      detail={[
+        'Ganti HP? Lanjutkan dari file backup.',
+        'Catatan HP ini tidak tampak? Buka dulu dari browser atau ikon yang biasa dipakai.',
+      ].join('\n')}
       wholeDetail
       onClick={() => push(() => <FirstRestoreScreen />)}
       testId="welcome-restore"
