@@ -90,6 +90,10 @@ export function isOfUndoneRecord(
   return undone.some((_, newest) => findCause(undone.slice(newest), difference))
 }
 
+/** By what an account has changed since, as older records were undone. */
+export const undoneSince = (db: AppDatabase, accountId: string, since: string): number =>
+  sumOf(listUndone(db, accountId, since).filter(({ recordedAt }) => recordedAt < since))
+
 /** The newest ones that come to the difference: one payment for several bills is cancelled bill by bill. */
 const findCause = (undone: readonly Undone[], difference: number): readonly Undone[] | undefined =>
   undone.map((_, last) => undone.slice(0, last + 1)).find(records => sumOf(records) === difference)

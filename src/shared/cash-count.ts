@@ -26,8 +26,11 @@ export interface BookedCash {
   elsewhere?: { label: string; note: string }
   /** Something was recorded since the count that may explain it. */
   recordedSince?: boolean
-  /** What lay there on the last day of the period that is closed, unless that is the same. */
-  lastDay?: BookedCash & { day: string }
+  /**
+   * What lay there on the last day of the period that is closed, unless that is the same; and the gaps of that evening that
+   * the books have explained since.
+   */
+  lastDay?: BookedCash & { day: string; explained: readonly number[] }
   /** Nobody has told what the group held before it used the program, so too much may be just that. */
   openingMissing?: { canSet: boolean; missed: MissedCash }
   /** Whoever counts can lower the opening balance, which may hold money that was recorded since. */
@@ -125,7 +128,8 @@ function listCauses(booked: BookedCash, counted: number, gap: number): CauseOpti
   if (recordedSince) causes.push({ cause: 'RECORDED', ...putRight, difference: 0 })
   if (lastDay) {
     const then = counted - sumBeside(lastDay, counted)
-    const difference = then > 0 ? beyondCollectors(lastDay, counted) : then
+    const left = then > 0 ? beyondCollectors(lastDay, counted) : then
+    const difference = lastDay.explained.includes(then) ? 0 : left
     causes.push({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
   }
   return [...causes, { cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]

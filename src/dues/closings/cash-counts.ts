@@ -1,6 +1,7 @@
 import { accountBalance, canLowerOpening, findLocationDrawer } from '../../cash/accounts'
 import { cashInBox, othersWithCash } from '../../cash/cash-box'
-import { type AppDatabase, queryOne } from '../../core/database'
+import { undoneSince } from '../../cash/caused-differences'
+import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
@@ -72,14 +73,18 @@ function readBooks(
     id === drawer ? cashInBox(db, locationId, balance, before) : { sum: balance }
   return (id, { at, cause } = {}) => {
     const cash = cashOf(id, accountBalance(db, id, at), at)
-    const lastDay = cashOf(id, balanceAtEnd(closing, id), end)
+    const lastDay = {
+      ...cashOf(id, balanceAtEnd(closing, id), end),
+      day,
+      explained: gapsExplainedSince(db, id, end),
+    }
     return {
       ...cash,
       unheardPhone,
       canLowerOpening: canLowerOpening(context, id),
       // Whoever holds it may look at the count too.
       elsewhere: id === drawer && (others.length > 0 || cause === 'ELSEWHERE') ? elsewhere : undefined,
-      lastDay: cash.sum === lastDay.sum ? undefined : { ...lastDay, day },
+      lastDay: cash.sum === lastDay.sum ? undefined : lastDay,
     }
   }
 }
@@ -106,18 +111,27 @@ function savedCount(
   }
 }
 
-/**
- * Whether something was recorded that may explain at least a part of what a count found. What was taken back explains
- * nothing.
- */
+/** Whether something was recorded that may explain at least a part of what a count found. */
 const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: number): boolean =>
-  queryOne(
+  movedSince(db, accountId, at).some(amount => amount * gap > 0 && Math.abs(amount) <= Math.abs(gap))
+
+/** By one record, or by all that undid older ones. */
+const gapsExplainedSince = (db: AppDatabase, accountId: string, at: string): number[] => [
+  ...movedSince(db, accountId, at),
+  undoneSince(db, accountId, at),
+]
+
+/** By what each record has changed the account. What was taken back explains nothing. */
+function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
+  const moved = queryAll<{ amount: number }>(
     db,
-    `SELECT 1 FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
-     WHERE t.account_id = ? AND t.at >= ? GROUP BY coalesce(r.sale_id, t.ref_id, t.id)
-     HAVING sum(iif(t.direction = 'IN', t.amount, -t.amount)) * ? BETWEEN 1 AND ?`,
-    [accountId, at, Math.sign(gap), Math.abs(gap)],
-  ) !== undefined
+    `SELECT DISTINCT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
+     FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
+     WHERE t.account_id = ? AND t.at >= ? GROUP BY coalesce(r.sale_id, t.ref_id, t.id)`,
+    [accountId, at],
+  )
+  return moved.map(({ amount }) => amount)
+}
 
 const balanceAtEnd = ({ accounts }: BalanceBlock, accountId: string): number =>
   accounts.find(({ id }) => id === accountId)?.amount ?? 0

@@ -21,6 +21,7 @@ import {
   requestClosingFix,
   sendClosingForReview,
 } from './closing-steps'
+import { loadClosingReport } from './report/reports'
 import { APRIL, aGroupAfterApril, skipping } from './testing'
 
 /** April ended with 650,000 in the box, and it is 2 May. */
@@ -112,6 +113,15 @@ test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
     () => collect(50_000),
   ],
   ['80.000 that the owner took', 740_000, [THEN], 'REAL', 10_000, () => ownerTakes(80_000)],
+  [
+    '45.000 that were spent in April, and noted in May',
+    630_000,
+    [THEN],
+    'LAST_DAY',
+    -20_000,
+    () => [g.spend(45_000), g.earn(120_000)],
+  ],
+  ['two incomes of April were cancelled', 650_000, [HELD, THEN], 'LAST_DAY', 0, () => cancelledLate()],
   ['200.000 that the owner took as change', 450_000, [HELD], 'ELSEWHERE', 0, () => openShift(g.context, 2)],
   [
     'the owner brought the first of two takings, and carries the second',
@@ -159,6 +169,13 @@ function giveBack(saleId: string): void {
     reason: 'salah catat',
     idempotencyKey: `refund-${saleId}`,
   })
+}
+function cancelledLate(): void {
+  moveClock('2024-04-20')
+  const noted = [g.earn(30_000), g.earn(15_000)]
+  moveClock('2024-05-02')
+  noted.forEach(giveBack)
+  g.earn(120_000)
 }
 const twoExpensesAmongOthers = () => [g.earn(40_000), g.spend(20_000), g.spend(5000), g.spend(9000)]
 
@@ -211,6 +228,24 @@ test('a forgotten expense that the count has called to mind is no surplus of her
   expect(closeOwnShift(g.treasurer, 630_000).cash_diff).toBe(0)
   publish(630_000)
   expect(booked()).toBe(0)
+})
+
+test.each<{ counted: string; cause: DifferenceCause }>([
+  { counted: 'typed on 4 May', cause: 'LAST_DAY' },
+  { counted: 'saved at once', cause: 'RECORDED' },
+])('a count of the last evening, $counted, and its expense of 2 May: every count is like paper', story => {
+  const { counted, cause } = story
+  if (counted === 'saved at once') on('2024-04-30T20:00', () => save(605_000))
+  on('2024-05-02', () => g.spend(45_000))
+  on('2024-05-03', () => g.earn(120_000))
+  on('2024-05-04', () => publish(605_000, cause))
+  moveClock('2024-06-01')
+  publishClosing(g.treasurer, '2024-05', { count: countOf(725_000), ...skipping })
+  const reports = [APRIL, '2024-05'].map(month => loadClosingReport(g.treasurer, month))
+  expect(reports.map(({ diff, closing }) => [diff, closing.total])).toEqual([
+    [null, 1_650_000],
+    [null, 1_725_000],
+  ])
 })
 
 test('where only a part of the difference was forgotten, a new count of the same amount finds the rest', () => {
