@@ -22,6 +22,8 @@ export interface BookedCash {
   others?: readonly number[]
   /** What the collectors carry. Some of it may lie there already, though nobody has noted that. */
   carried?: number
+  /** They note what they take on phones of their own, so they may have brought more than these books know. */
+  collectorsHavePhones?: boolean
   /** Where missing cash may be that isn't lost, and a word to whoever has only a part of it there. */
   elsewhere?: { label: string; note: string }
   /** Something was recorded since the count that may explain it. */
@@ -116,10 +118,10 @@ function sumBeside(booked: BookedCash, counted: number): number {
 }
 
 function listCauses(booked: BookedCash, counted: number, gap: number): CauseOption[] {
-  const { carried = 0, elsewhere, recordedSince, lastDay } = booked
+  const { carried = 0, collectorsHavePhones, elsewhere, recordedSince, lastDay } = booked
   const causes: CauseOption[] = []
   if (elsewhere && gap < 0) causes.push({ cause: 'ELSEWHERE', ...elsewhere, difference: 0 })
-  if (carried > 0 && counted > booked.sum)
+  if ((carried > 0 || collectorsHavePhones) && counted > booked.sum)
     causes.push({
       cause: 'WITH_COLLECTORS',
       label: 'Uang penagih ikut dihitung',
@@ -137,7 +139,7 @@ function listCauses(booked: BookedCash, counted: number, gap: number): CauseOpti
 
 /** What is less than all of the collectors' cash may still be with them: the count after they handed it over finds it. */
 const beyondCollectors = (booked: BookedCash, counted: number): number =>
-  Math.max(0, counted - largestSum(booked) - (booked.carried ?? 0))
+  booked.collectorsHavePhones ? 0 : Math.max(0, counted - largestSum(booked) - (booked.carried ?? 0))
 
 const putRight = {
   label: 'Sudah dibetulkan di buku kas',

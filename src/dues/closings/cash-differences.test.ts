@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { requireServiceContext } from '../../app/environment'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
 import { recordCashMovement } from '../../cash/shift-cash'
 import { closeOwnShift } from '../../cash/shift-close'
@@ -6,8 +7,9 @@ import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
 import { type DifferenceCause, readAccount } from '../../shared/cash-count'
 import { addMonthsToKey } from '../../shared/periods'
+import { together, twoPhones } from '../../testing/connected'
 import { aTable } from '../../testing/files'
-import { moveClock } from '../../testing/group'
+import { moveClock, PIN } from '../../testing/group'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
@@ -333,6 +335,24 @@ test('a count whose month was never closed explains nothing once a later month i
   publishClosing(g.treasurer, '2024-05', { count: countOf(645_000), ...skipping })
   openShift(g.treasurer, 645_000)
   expect(closeOwnShift(g.treasurer, 640_000, '', 'REAL').cash_diff).toBe(-5000)
+})
+
+test("a collector's cash is no surplus, though his phone tells only after the closing that he took it", async () => {
+  g.as('PETUGAS', 'Joko')
+  const { a, b } = await twoPhones(g)
+  await b.ask('access', 'signIn', 'joko', PIN)
+  await together(a, b)
+  const joko = requireServiceContext(b.env)
+  openDuesAutoShift(joko)
+  recordCashMovement(joko, { type: 'IN', amount: 200_000, reason: 'iuran' })
+
+  publish(850_000, 'WITH_COLLECTORS')
+  expect(booked()).toBe(0)
+  handOverCash(joko, 200_000)
+  await together(a, b)
+  moveClock('2024-06-01')
+  publishClosing(g.treasurer, '2024-05', { count: countOf(850_000), ...skipping })
+  expect(booked()).toBe(0)
 })
 
 test('the bank shows what lies there today', () => {
