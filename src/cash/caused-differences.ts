@@ -28,6 +28,7 @@ export function takeBackCausedDifference(
   const ofBox = laterCountsOfBox(db, shiftId, recordedAt).map(shift => [shift])
   for (const shifts of [shiftsCountedWith(db, shiftId), ...ofBox])
     if (takeBackIfCaused(context, shifts)) return
+  takeBackPublished(context, recordedAt)
 }
 
 /** `newest` names the record that was undone last, where more were undone since. */
@@ -68,6 +69,35 @@ export function takeBackMetDifferences(
       .filter(record => undoneIds.includes(record.id) && isOfBox(record))
       .reverse()
     for (const { id } of undone) if (takeBackIfCaused(context, [count], id)) break
+  }
+}
+
+/**
+ * A published report stands: the next one tells the correction. What a closing found too much on another account was only
+ * noted on the wrong one.
+ */
+function takeBackPublished(context: ServiceContext, recordedAt: string): void {
+  const { db } = context
+  const published = queryAll<Difference & { publishedAt: string }>(
+    db,
+    `SELECT t.ref_id AS countId, 1 AS isPublished, t.account_id AS accountId, t.note, t.created_at AS publishedAt,
+       m.value ->> 'at' AS countedAt, iif(t.direction = 'IN', t.amount, -t.amount) AS amount
+     FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
+       JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
+     WHERE t.ref_type = 'vivov_close_diff' AND countedAt >= ?
+       AND t.account_id = (SELECT account_id FROM account_transactions ORDER BY rowid DESC LIMIT 1)
+       AND NOT EXISTS (SELECT 1 FROM account_transactions o WHERE o.ref_id = t.ref_id AND o.amount = t.amount
+         AND o.direction <> t.direction AND o.ref_type IN ('vivov_close_diff', 'vivov_close_diff_void'))`,
+    [recordedAt],
+  )
+  for (const difference of published) {
+    const { accountId, amount, countedAt, publishedAt } = difference
+    const undone = listUndone(db, accountId, publishedAt).filter(record => record.recordedAt <= countedAt)
+    const cause = findCause(undone, amount)
+    if (!cause || wasPutRight(db, [difference], publishedAt)) continue
+    takeBack(context, [difference])
+    returnToShift(context, cause, cancelledNote(difference))
+    return
   }
 }
 
@@ -194,7 +224,9 @@ const laterCountsOfBox = (db: AppDatabase, shiftId: string | null | undefined, r
 const closedItself = ({ note }: Shift): boolean => note?.includes(editionConfig.cash.autoCloseNote) === true
 
 interface Difference {
-  shiftId: string
+  /** The shift, or the closing whose report is published. */
+  countId: string
+  isPublished?: 1
   accountId: string
   /** Below 0 where money was missing. */
   amount: number
@@ -208,7 +240,7 @@ const listDifferences = (db: AppDatabase, shifts: readonly Shift[]): Difference[
   queryAll<Difference>(
     db,
     `SELECT * FROM (
-       SELECT ref_id AS shiftId, account_id AS accountId, note, min(at) AS countedAt,
+       SELECT ref_id AS countId, account_id AS accountId, note, min(at) AS countedAt,
          sum(iif(direction = 'IN', amount, -amount)) AS amount
        FROM account_transactions WHERE ref_type = 'shift_close' AND ref_id IN (SELECT value FROM json_each(?))
        GROUP BY ref_id)
@@ -238,7 +270,8 @@ const listUndone = (db: AppDatabase, accountId: string, since: string): Undone[]
     db,
     `WITH undone AS (
        SELECT t.ref_id AS id, t.at, t.direction, t.amount, coalesce(s.at, e.at, p.at) AS recordedAt,
-         coalesce(s.shift_id, e.shift_id) AS recordedIn, r.shift_id AS shiftId
+         coalesce(s.shift_id, e.shift_id) AS recordedIn,
+         iif(r.method = 'CASH', r.shift_id, NULL) AS shiftId
        FROM account_transactions t
        LEFT JOIN bill_payments p ON t.ref_type = 'vivov_titipan_void' AND p.id = t.ref_id
        LEFT JOIN refunds r ON r.id = t.ref_id OR r.sale_id = p.sale_id
@@ -271,22 +304,23 @@ const cancelledNote = ({ note }: Difference): string => `Batal: ${note}`
 
 function takeBack({ db, user }: ServiceContext, differences: readonly Difference[]): void {
   for (const difference of differences) {
-    const { shiftId, accountId, amount } = difference
+    const { countId, isPublished, accountId, amount } = difference
     const note = cancelledNote(difference)
     const wasShort = amount < 0
     insertAccountTransaction(db, {
-      id: takenBackId(shiftId),
+      id: takenBackId(isPublished ? `${countId}|${accountId}` : countId),
       account_id: accountId,
       at: nowIso(),
       direction: wasShort ? 'IN' : 'OUT',
       amount: Math.abs(amount),
       category: wasShort ? 'OTHER_IN' : 'OTHER_OUT',
-      ref_type: 'shift_close',
-      ref_id: shiftId,
+      ref_type: isPublished ? 'vivov_close_diff_void' : 'shift_close',
+      ref_id: countId,
       note,
       user_id: user.id,
     })
-    insertAuditLog(db, user.id, 'UPDATE', 'shifts', { entityId: shiftId, note })
+    const entity = isPublished ? 'account_transactions' : 'shifts'
+    insertAuditLog(db, user.id, 'UPDATE', entity, { entityId: countId, note })
   }
 }
 

@@ -51,9 +51,8 @@ beforeEach(async () => {
 })
 
 /** Answers the payment's id. */
-const take = (officer: ServiceContext, bill: number, amount = DUES): string =>
-  payMemberInvoices(officer, { invoiceIds: [bills[bill]], amount, method: 'CASH', key: bills[bill] })[0]
-    .paymentId
+const take = (officer: ServiceContext, bill: number, amount = DUES, method = 'CASH'): string =>
+  payMemberInvoices(officer, { invoiceIds: [bills[bill]], amount, method, key: bills[bill] })[0].paymentId
 
 const cancel = (payment: string) => cancelBillPayment(owner, payment, 'salah catat')
 
@@ -217,6 +216,28 @@ test('residents read of no difference that went away, and of none that a report 
   expect(groupsOf('2025-02')).toEqual([[corrected, ['Vivov warga', DUES]], [corrected]])
   expect(loadClosingReport(owner, '2025-01')).toEqual(published)
   expect(held()).toBe(3 * DUES)
+})
+
+test.each([
+  { method: 'CASH', atBank: 0, what: 'goes away with it, and the next report tells the correction' },
+  { method: 'TRANSFER', atBank: 0, what: 'does so at the bank, too' },
+  { method: 'CASH', atBank: DUES, what: 'stays where the money came to the bank', stays: true },
+])('a difference that a payment has caused, and a report told, $what', ({ method, atBank, stays }) => {
+  const treasurer = group.as('CASHIER')
+  const [drawer, bank] = listBookCashAccounts(owner.db).map(({ id }) => id)
+  const payment = take(treasurer, 0, DUES, method)
+  closeOwnShift(treasurer, method === 'CASH' ? DUES : 0)
+  take(owner, 1)
+  moveClock('2025-02-01')
+  const causes = { [drawer]: 'REAL' } as const
+  const count = { actual: { [drawer]: DUES, [bank]: atBank }, reason: 'belum ketemu', causes }
+  publishClosing(owner, '2025-01', { count, ...skipping })
+  const published = loadClosingReport(owner, '2025-01')
+  cancel(payment)
+  const corrected = ['Koreksi Januari 2025', DUES]
+  expect(groupsOf('2025-02')).toEqual([stays ? [] : [corrected], [corrected]])
+  expect(loadClosingReport(owner, '2025-01')).toEqual(published)
+  expect([held(), inShift()]).toEqual([DUES, stays ? 0 : DUES])
 })
 
 test("what the treasurer counted too little is no collector's", () => {

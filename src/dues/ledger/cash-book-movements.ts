@@ -85,6 +85,7 @@ export function entriesOfMovement(book: BookFacts, movement: AccountMovement): C
       return [importedEntry(book, movement)]
     case 'vivov_close_diff':
       return [differenceEntry(book, movement)]
+    case 'vivov_close_diff_void':
     case 'shift_close':
       return [shiftCountEntry(book, movement)]
   }
@@ -296,14 +297,14 @@ function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   })
 }
 
-/** What the count of a shift found too little or too much, or the correction of that. */
+/** What the count of a shift found too little or too much, or the correction of that or of a closing's. */
 function shiftCountEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   const { countedAt, isCollectors } = queryOne<{ countedAt: string; isCollectors: 0 | 1 }>(
     book.db,
     `SELECT min(at) AS countedAt, EXISTS (
        SELECT 1 FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
        WHERE s.id = ?1 AND r.system_role = ?2) AS isCollectors
-     FROM account_transactions WHERE ref_type = 'shift_close' AND ref_id IS ?1`,
+     FROM account_transactions WHERE ref_type IN ('shift_close', 'vivov_close_diff') AND ref_id IS ?1`,
     [movement.refId, editionConfig.collector.role],
   )!
   return moneyEntry(book, movement, {

@@ -160,6 +160,6 @@ const isStoredHere = (db: AppDatabase, { actual_json }: Closing): boolean =>
 
 /** What its count differed by: no report would ever tell that money. */
 export function withdrawDifferences(db: AppDatabase, closingId: string): void {
-  withdrawEntries(db, ['vivov_close_diff'], closingId)
+  withdrawEntries(db, ['vivov_close_diff', 'vivov_close_diff_void'], closingId)
   withdraw(db, 'vivov_cash_links', "fee_code = 'SELISIH' AND period = ?", closingId)
 }
