@@ -72,6 +72,9 @@ export function takeBackMetDifferences(
   }
 }
 
+/** The account that the record moved which is being undone. */
+const JUST_CHANGED = '(SELECT account_id FROM account_transactions ORDER BY rowid DESC LIMIT 1)'
+
 /**
  * A published report stands: the next one tells the correction. What a closing found too much on another account was only
  * noted on the wrong one.
@@ -85,7 +88,7 @@ function takeBackPublished(context: ServiceContext, recordedAt: string): void {
      FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
        JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
      WHERE t.ref_type = 'vivov_close_diff' AND countedAt >= ?
-       AND t.account_id = (SELECT account_id FROM account_transactions ORDER BY rowid DESC LIMIT 1)
+       AND t.account_id = ${JUST_CHANGED}
        AND NOT EXISTS (SELECT 1 FROM account_transactions o WHERE o.ref_id = t.ref_id AND o.amount = t.amount
          AND o.direction <> t.direction AND o.ref_type IN ('vivov_close_diff', 'vivov_close_diff_void'))`,
     [recordedAt],

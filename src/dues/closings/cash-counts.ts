@@ -127,11 +127,18 @@ function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
     db,
     `SELECT DISTINCT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
-     WHERE t.account_id = ? AND t.at >= ? GROUP BY coalesce(r.sale_id, t.ref_id, t.id)`,
+       LEFT JOIN bill_payments surplus ON surplus.id = t.ref_id
+     WHERE t.account_id = ? AND t.at >= ?
+     GROUP BY coalesce(${paymentOf('coalesce(r.sale_id, surplus.sale_id, t.ref_id)')}, r.sale_id, t.ref_id, t.id)`,
     [accountId, at],
   )
   return moved.map(({ amount }) => amount)
 }
+
+/** One payment for several bills makes a sale for each, under a key that begins with its own. */
+const paymentOf = (saleId: string): string => `(
+  SELECT nullif(substr(idempotency_key, 1, instr(idempotency_key, '|')), '') FROM sales s
+  WHERE s.id = ${saleId} AND EXISTS (SELECT 1 FROM bill_payments WHERE sale_id = s.id))`
 
 const balanceAtEnd = ({ accounts }: BalanceBlock, accountId: string): number =>
   accounts.find(({ id }) => id === accountId)?.amount ?? 0

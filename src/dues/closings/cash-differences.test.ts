@@ -5,11 +5,13 @@ import { recordCashMovement } from '../../cash/shift-cash'
 import { closeOwnShift } from '../../cash/shift-close'
 import { openShift } from '../../cash/shifts'
 import { execute, queryOne } from '../../core/database'
+import { runVivovSetup } from '../../setup/first-setup'
 import { type DifferenceCause, readAccount } from '../../shared/cash-count'
 import { addMonthsToKey } from '../../shared/periods'
 import { together, twoPhones } from '../../testing/connected'
 import { aTable } from '../../testing/files'
 import { moveClock, PIN } from '../../testing/group'
+import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { handOverCash } from '../cashbook/collectors/collector-cash'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
 import { importOldCashBook } from '../cashbook/old-book/import-old-book'
@@ -123,6 +125,7 @@ test.each<[string, number, string[], DifferenceCause, number, () => unknown]>([
     -20_000,
     () => [g.spend(45_000), g.earn(120_000)],
   ],
+  ['two months that were paid at once in April, and noted in May', 750_000, [THEN], 'LAST_DAY', 0, payAhead],
   ['two incomes of April were cancelled', 650_000, [HELD, THEN], 'LAST_DAY', 0, () => cancelledLate()],
   ['200.000 that the owner took as change', 450_000, [HELD], 'ELSEWHERE', 0, () => openShift(g.context, 2)],
   [
@@ -171,6 +174,14 @@ function giveBack(saleId: string): void {
     reason: 'salah catat',
     idempotencyKey: `refund-${saleId}`,
   })
+}
+function payAhead(): void {
+  const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
+  const houses = [{ block: 'A', first: 1, last: 1 }]
+  const [memberId] = runVivovSetup(g.context, { address: '', area: '', fees, houses, startMonth: '2024-06' })
+  const payment = { memberId, invoiceIds: [], monthsAhead: 2, amount: 100_000, method: 'CASH', key: 'ahead' }
+  payMemberInvoices(g.treasurer, payment)
+  g.earn(30_000)
 }
 function cancelledLate(): void {
   moveClock('2024-04-20')
