@@ -1,5 +1,6 @@
 import { takeBackMetDifferences } from '../../cash/caused-differences'
 import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
+import { inBooksOf } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'
 import { getMeta, putMeta } from '../../core/settings'
 import { heardUntil } from '../../core/sync-settings'
@@ -56,7 +57,16 @@ export function settleCounts(context: ServiceContext): void {
   const { counts, moved } = whatMet(db)
   if (counts.length === 0) return
   inTransaction(db, () => {
-    takeBackMetDifferences(context, [...new Set(counts)], moved)
+    for (const books of listBooksOf(db, counts))
+      inBooksOf(db, books, () => takeBackMetDifferences(context, counts, moved))
     putMeta(db, MET, '')
   })
 }
+
+/** The main group and its arisan may both have counted. */
+const listBooksOf = (db: AppDatabase, counts: readonly string[]): string[] =>
+  queryAll<{ id: string }>(
+    db,
+    'SELECT DISTINCT location_id AS id FROM shifts WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(counts)],
+  ).map(({ id }) => id)
