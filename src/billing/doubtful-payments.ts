@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database'
 import { totalOf } from '../shared/numbers'
-import { allocatePaymentsOverLines, type DuplicatePaymentPair, findDuplicatePayments } from './allocation'
+import { allocatePaymentsOverLines, findDuplicatePayments } from './allocation'
 import {
   type BillInvoiceLine,
   type BillPayment,
@@ -19,8 +19,10 @@ import { isPaidFromBalance } from './payment-methods'
  * nobody knows whose the surplus is: it becomes no credit.
  */
 
-/** The earlier payment of each pair comes first. What is paid from credit brought no money that could be noted twice. */
-export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): DuplicatePaymentPair[] {
+type Pair = [earlier: BillPayment, later: BillPayment]
+
+/** What is paid from credit brought no money that could be noted twice. */
+export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string): Pair[] {
   const standing = standingPayments(listInvoicePayments(db, invoiceId))
   const unconfirmed = standing.filter(
     payment => !isPaidFromBalance(payment.method) && readPaymentAllocation(payment).keptTwice !== true,
@@ -34,7 +36,7 @@ export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string
     unconfirmed
       .slice(place + 1)
       .filter(later => isSoonAgain(earlier, later) || isOneTooMany(earlier, later, due, surplus))
-      .map((later): DuplicatePaymentPair => [earlier.id, later.id]),
+      .map((later): Pair => [earlier, later]),
   )
 }
 
@@ -48,11 +50,11 @@ export const isSoonAgain = (earlier: BillPayment, later: BillPayment): boolean =
 function isOneTooMany(earlier: BillPayment, later: BillPayment, due: number, surplus: number): boolean {
   const [first, second] = [earlier, later].map(appliedAmount)
   const less = Math.min(first, second)
-  return isOnTwoPhones(earlier, later) && less <= surplus && (first === second || less >= due)
+  return isOnTwoPhones([earlier, later]) && less <= surplus && (first === second || less >= due)
 }
 
 /** What was taken before the group had a second phone names none. */
-export const isOnTwoPhones = (earlier: BillPayment, later: BillPayment): boolean =>
+export const isOnTwoPhones = ([earlier, later]: Pair): boolean =>
   earlier.device_code !== null && later.device_code !== null && earlier.device_code !== later.device_code
 
 const appliedAmount = (payment: BillPayment): number => payment.amount_idr - paymentExcess(payment)

@@ -151,10 +151,10 @@ function writePayment(
     entityId: invoice.id,
     after: { number: paymentNumber, amount, method, excess },
   })
-  if (invoice.late_fee_idr > 0) settleInvoice(context, invoice.id)
   const possibleDouble =
     allocation.duplicates.length > 0 &&
-    listPossibleDuplicatePayments(db, invoice.id).some(([, later]) => later === id)
+    listPossibleDuplicatePayments(db, invoice.id).some(([, later]) => later.id === id)
+  if (invoice.late_fee_idr > 0 || possibleDouble) settleInvoice(context, invoice.id)
   return {
     paymentId: id,
     paymentNumber,

@@ -5,7 +5,7 @@ import { inSlices } from '../core/slices'
 import { listDoubtfulBills, noteDoubtfulBill, postCustomerCreditEntry } from '../customers/credit'
 import { resolveMergedCustomerId } from '../customers/families'
 import { requireBillingApp } from './bill-apps'
-import { listPossibleDuplicatePayments } from './doubtful-payments'
+import { isOnTwoPhones, listPossibleDuplicatePayments } from './doubtful-payments'
 import {
   type BillInvoice,
   type BillPayment,
@@ -32,9 +32,10 @@ export function settleInvoice(context: ServiceContext, invoiceId: string): void 
   const payments = standingPayments(listInvoicePayments(db, invoiceId))
   const applied = payments.reduce((sum, payment) => sum + payment.amount_idr - paymentExcess(payment), 0)
   const surplus = Math.max(applied - invoice.paid_idr, 0)
-  const isDoubtful = listPossibleDuplicatePayments(db, invoiceId).length > 0
-  noteDoubtfulBill(db, invoiceId, isDoubtful && surplus > 0)
-  if (isDoubtful) return
+  const doubtful = listPossibleDuplicatePayments(db, invoiceId)
+  // Whoever notes two halves of a bill on one phone sees the first.
+  noteDoubtfulBill(db, invoiceId, surplus > 0 ? doubtful.length > 0 : doubtful.some(isOnTwoPhones))
+  if (doubtful.length > 0) return
   const booked = queryOne<{ count: number; amount: number }>(
     db,
     'SELECT count(*) AS count, coalesce(sum(amount), 0) AS amount FROM customer_credits WHERE ref_type = ? AND ref_id = ?',
@@ -134,7 +135,8 @@ function* settleAllInvoices(context: ServiceContext): Generator<void> {
 
 /**
  * Bills whose totals aren't those of their lines and payments, whose status doesn't fit the totals, or that
- * ever had a surplus or were in doubt. A bill without lines is one whose lines are still on their way.
+ * ever had a surplus, were in doubt or got the same amount on two phones. A bill without lines is one whose lines are
+ * still on their way.
  */
 const listUnsettledInvoices = (db: AppDatabase, afterRow: number): string[] =>
   queryAll<{ id: string }>(
@@ -149,6 +151,8 @@ const listUnsettledInvoices = (db: AppDatabase, afterRow: number): string[] =>
        OR paid_idr <> (SELECT coalesce(sum(amount_idr - coalesce(alloc_json ->> 'excess', 0)), 0) FROM bill_payments
          WHERE invoice_id = i.id AND deleted_at IS NULL)
        OR id IN (SELECT ref_id FROM customer_credits WHERE ref_type = '${SURPLUS}')
+       OR EXISTS (SELECT 1 FROM bill_payments WHERE invoice_id = i.id AND deleted_at IS NULL
+         GROUP BY amount_idr HAVING count(DISTINCT device_code) > 1)
        OR id IN (SELECT value FROM json_each(?)))
      AND EXISTS (SELECT 1 FROM bill_invoice_lines WHERE invoice_id = i.id)`,
     [afterRow, afterRow + BILLS_AT_A_TIME, JSON.stringify(listDoubtfulBills(db))],

@@ -72,7 +72,7 @@ export function freeCreditBalance({ db }: ServiceContext, customerId: string): n
 
 const DOUBTFUL = 'doubtful_bills'
 
-/** Bills whose surplus is nobody's until an officer has said whether the same money was noted twice. */
+/** Bills for which the same money was perhaps noted twice. Until an officer has said so, their surplus is nobody's. */
 export const listDoubtfulBills = (db: AppDatabase): string[] => parseJsonList(getMeta(db, DOUBTFUL)) ?? []
 
 export function noteDoubtfulBill(db: AppDatabase, invoiceId: string, isDoubtful: boolean): void {

@@ -98,7 +98,7 @@ test.each([20250110, 20258029])(
     await together(a, b)
     const { db } = a
     for (const { id } of queryAll<{ id: string }>(db, 'SELECT id FROM bill_invoices'))
-      for (const [, later] of listPossibleDuplicatePayments(db, id)) keepBothPayments(a.context, later)
+      for (const [, later] of listPossibleDuplicatePayments(db, id)) keepBothPayments(a.context, later.id)
     await together(a, b)
     expect(sharedRows(b.db)).toEqual(sharedRows(db))
 

@@ -14,6 +14,7 @@ import { loadDoubtfulBills } from '../bills/answers/doubtful-bills'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { loadHome } from '../home/answers/home'
+import { computeVivovBalances } from '../ledger/balances'
 
 /** House A-1 owes 50,000 for January, and three phones of the group are offline. */
 async function threePhones() {
@@ -99,6 +100,36 @@ test.each<[string, number[], { asks: number; usable: number; credit: number }]>(
   await notes.meet()
   expect(notes.state()).toEqual(onAll([asks, usable]))
   expect(notes.credit()).toBe(credit)
+})
+
+test.each([
+  { were: 'both real', paid: 50_000 },
+  { were: 'both real', paid: 50_000, isHeard: true },
+  { were: 'one', paid: 25_000 },
+])(
+  'two phones note half a bill in one day: all ask, and one answer ends it (%o)',
+  async ({ paid, isHeard }) => {
+    const { phones, january, pay, meet, state } = await threePhones()
+    pay(phones[0], 25_000)
+    if (isHeard) await meet()
+    moveClock('2025-01-10T17:00')
+    const second = pay(phones[1], 25_000)
+    await meet()
+    expect(state()).toEqual(onAll([1, 0]))
+    if (paid === 50_000) keepBothPayments(phones[2], second)
+    else cancelBillPayment(phones[2], second, 'dicatat dua kali')
+    await meet()
+    expect(state()).toEqual(onAll([0, 0]))
+    expect(phones.map(({ db }) => requireBillInvoice(db, january).paid_idr)).toEqual(onAll(paid))
+    expect(computeVivovBalances(phones[0].db).total).toBe(paid)
+  },
+)
+
+test('nobody is asked about two halves that one phone alone has noted', async () => {
+  const { phones, pay, meet, state } = await threePhones()
+  for (const _ of 'ab') pay(phones[0], 25_000)
+  await meet()
+  expect(state()).toEqual(onAll([0, 0]))
 })
 
 test('the rest of a bill, noted on two phones, is asked about as the whole would be', async () => {

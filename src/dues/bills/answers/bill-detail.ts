@@ -42,7 +42,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       canRemove: canManage && isOpenForRemoval(invoice) && line.source === 'MANUAL',
     })),
     payments: shownPayments(context, payments),
-    doubt: doubtAboutPayments(db, invoiceId, payments),
+    doubt: doubtAboutPayments(db, invoiceId),
     canManage,
     canTakePayment: canTakeDues(context) && isPayable(invoice),
     canCorrect,
@@ -56,16 +56,16 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
 }
 
 /** Two payments that were probably one. */
-function doubtAboutPayments(db: AppDatabase, invoiceId: string, payments: readonly BillPayment[]) {
+function doubtAboutPayments(db: AppDatabase, invoiceId: string) {
   const [pair] = listPossibleDuplicatePayments(db, invoiceId)
   if (!pair) return
-  const [earlier, later] = pair.map(id => payments.find(payment => payment.id === id)!)
+  const [earlier, later] = pair
   return {
     paymentId: later.id,
     isSoonAgain: isSoonAgain(earlier, later),
     /** Which of them to cancel only people know, where either phone's officer may have the money. */
-    either: isOnTwoPhones(earlier, later)
-      ? [earlier, later].map(({ id, number, method, at, user_id }) => ({
+    either: isOnTwoPhones(pair)
+      ? pair.map(({ id, number, method, at, user_id }) => ({
           id,
           number,
           method,
