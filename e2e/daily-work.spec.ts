@@ -51,6 +51,8 @@ test('a treasurer takes the first payments, and all of it outlives a killed brow
     .click()
   await page.getByTestId(/^bill-void-/).click()
   await page.getByTestId('bill-ask-text').fill('Salah rumah')
+  const ways = page.getByRole('dialog').getByRole('button')
+  await expect(ways).toHaveText(['Kembali', 'Batalkan pembayaran'])
   await page.getByTestId('bill-ask-ok').click()
   await page.getByTestId('bill-pin').fill(owner.pin)
   await page.getByTestId('bill-pin-ok').click()

@@ -7,13 +7,13 @@ import { Modal } from './modal'
 
 interface DialogFrameProps {
   title?: ReactNode
-  /** Left with the back button, the escape key, a tap beside it or "Batal". */
+  /** Left with the back button, the escape key, a tap beside it or the way back. */
   onCancel: () => void
   /** What the filled button says and does; the enter key does it too. */
   confirmLabel: string
   onConfirm: () => void
   confirmTestId?: string
-  /** "Batal" unless told otherwise; `null` where there is nothing to cancel. */
+  /** The way back, which names itself unless told otherwise; `null` where there is nothing to cancel. */
   cancelLabel?: string | null
   /** The confirmed step takes something away. */
   destructive?: boolean
@@ -28,9 +28,13 @@ interface DialogFrameProps {
   children?: ReactNode
 }
 
+/** Where something is cancelled, "Batal" would be taken for doing so. */
+const wayBack = ({ title, confirmLabel }: DialogFrameProps) =>
+  /batal/i.test(`${title} ${confirmLabel}`) ? 'Kembali' : 'Batal'
+
 /** The shape of every dialog: a question or a short form, and two ways out of it. */
 export function DialogFrame(props: DialogFrameProps) {
-  const { title, onCancel, onConfirm, confirmLabel, cancelLabel = 'Batal', busy, children } = props
+  const { title, onCancel, onConfirm, confirmLabel, cancelLabel = wayBack(props), busy, children } = props
   const titleId = useId()
   const confirm = (event: FormEvent) => {
     event.preventDefault()

@@ -22,7 +22,6 @@ export function VoidSaleScreen({ saleId, close }: { saleId: string; close: () =>
   return (
     <DialogFrame
       title={`Batalkan ${sale.number}?`}
-      cancelLabel="Kembali"
       confirmLabel={confirm.busy ? 'Memproses…' : 'Batalkan transaksi'}
       confirmTestId="void-confirm"
       destructive
