@@ -122,7 +122,11 @@ function SwitchedOn({ settings, pending, canManage }: Status) {
           Data itu belum bisa dibaca oleh aplikasi di HP ini. Perbarui aplikasinya.
         </NoticeCard>
       )}
-      {canManage && <Management nothingWaits={pending === 0} />}
+      {canManage ? (
+        <Management nothingWaits={pending === 0} />
+      ) : (
+        <Note>Menambah HP? Kunci HP ini, lalu pemilik atau admin masuk di sini dengan PIN-nya.</Note>
+      )}
     </PageFrame>
   )
 }
