@@ -8,7 +8,7 @@ import { randomNumbers } from '../../testing/random'
 import type { TypedExpense } from '../cashbook/answers/expense-check'
 import { recordVivovExpense } from '../cashbook/expenses'
 import { computeVivovBalances } from '../ledger/balances'
-import { listBookCashAccounts } from '../ledger/funds'
+import { generalFundId, listBookCashAccounts } from '../ledger/funds'
 import { readPastedList, saveMembersFromPaste } from '../members/lists/paste-members'
 import { loadArisan, loadRoundOfArisan } from './arisans'
 import type { ArisanDraft } from './create-arisan'
@@ -190,6 +190,20 @@ test('other money of the circle pays for what is bought, before any pot does', a
   expect(envelopeOf(group, rounds[0])).toBe(380_000)
   payOutArisanRound(context, rounds[0])
   expect(computeVivovBalances(db).total).toBe(0)
+})
+
+test('what a pot has paid for can still be cancelled, and its loan comes back once', async () => {
+  const { group, members, id, rounds } = await aCircle(4)
+  const { context, db, ask } = group
+  const [{ id: accountId }] = listBookCashAccounts(db)
+  await ask('cashbook', 'saveOpeningBalances', { [accountId]: 100_000 }, { [generalFundId(db)!]: 100_000 })
+  const bought = spend(group, id, 40_000)
+  collect(group, rounds[0], members)
+  payOutArisanRound(context, rounds[0])
+  await ask('cashbook', 'cancelExpense', bought, 'tidak jadi')
+  const { fund_id } = loadArisan(db, id)
+  const { funds } = computeVivovBalances(db)
+  expect(funds.find(fund => fund.id === fund_id)?.balance).toBe(40_000)
 })
 
 test('a payout that is made anew after later ones pays for what was bought before it', async () => {

@@ -67,6 +67,21 @@ test('a house is asked for one sum everywhere, and what who lived there before s
   expect(asked()).toEqual({ sums: [0], apart })
 })
 
+test('whose open bill it is reads on the board only who may see names', async () => {
+  const { context, as } = await aGroup()
+  const fees = { keamanan: 50_000 }
+  const house = aBilledHouse(context, { code: 'A-2', scheduleId: 's', startOn: '2025-01-10', fees })
+  changeMainContact(context, house, { name: 'Ani' })
+  moveClock('2025-02-10')
+  issueReadyBills(context, runBillSchedule(context, 's', '2025-02-10'))
+  moveClock('2025-02-20')
+  changeMainContact(context, house, { name: 'Budi' })
+  const [owner, collector] = [context, as('PETUGAS')].map(
+    officer => loadMemberBillBoard(officer, '2025-02')[0].members[0].name,
+  )
+  expect([owner, collector]).toEqual(['Ani', 'warga sebelumnya'])
+})
+
 test('the owner of two houses, whose contacts are merged, is asked for both; what was typed on one of them stands beside the other', async () => {
   const { db, context, as } = await aGroup()
   const fees = { keamanan: 50_000 }

@@ -4,6 +4,7 @@ import { issueReadyInvoices } from '../../../billing/issue-invoices'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { openShift } from '../../../cash/shifts'
 import { insertRow, updateRows } from '../../../core/database'
+import { inBooksOf } from '../../../core/device-location'
 import { listPeriodBills } from '../../bills/kit-invoices'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { quoteMemberPrepay } from '../../bills/prepayment'
@@ -11,6 +12,7 @@ import { quoteMemberPrepay } from '../../bills/prepayment'
 import '../../../doors'
 import { runVivovSetup } from '../../../setup/first-setup'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
+import { createArisanGroup } from '../../arisan/arisan-group'
 import { publishClosing } from '../../closings/closing-steps'
 import { upsertVivovClosing } from '../../closings/closings'
 import { loadVivovMembers } from '../../members/members'
@@ -109,6 +111,11 @@ test('a month without play is named and can be paid before its report is out, an
   bill()
   expect(await named('2025-02')).toEqual({ count: 10, month: '2025-02' })
   expect(await named('2025-03')).toEqual({ count: 20, month: '2025-02' })
+  // Its reports say nothing of the main group's months.
+  inBooksOf(group.db, createArisanGroup(group.context, 'Arisan PKK'), () =>
+    publishClosing(group.context, '2025-03'),
+  )
+  expect(await onHome()).toEqual({ count: 20, month: '2025-02' })
   publishClosing(group.context, '2025-02')
   expect(await onHome()).toEqual({ count: 10, month: '2025-03' })
   createMemberFromForm(group.context, { code: 'B-1', firstBilledMonth: '2025-02' })

@@ -459,3 +459,26 @@ test.each<[string, (group: HouseWithFees) => void, string[]]>([
   group.live('2025-03', '2025-08')
   expect(group.monthsAsked()).toEqual(['01', ...asked].map(month => `2025-${month}`))
 })
+
+test.each([
+  [
+    'in a month that is paid, a yearly fee is asked in its old one',
+    inMonth(8),
+    [inMonth(5)],
+    ['2025-08', '2026-05'],
+  ],
+  ['also where it becomes quarterly', inMonth(8), [{ everyMonths: 3 }], ['2025-08', '2025-09']],
+  [
+    'what a quarterly fee has asked for covers its months, whatever is decided since',
+    { everyMonths: 3 },
+    [inMonth(12), {}],
+    ['2025-01', '2025-04', '2025-07', '2025-10'],
+  ],
+] as const)('of a new cycle that begins within months paid ahead: %s', async (_, before, changes, asked) => {
+  const group = await aHouseWithFees(before, '2025-01')
+  group.live('2025-01', '2025-02')
+  group.payAhead(5)
+  for (const change of changes) group.apply(group.change(change))
+  group.live('2025-03', asked.at(-1)!)
+  expect(group.monthsAsked()).toEqual(asked)
+})
