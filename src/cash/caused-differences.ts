@@ -6,7 +6,7 @@ import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { inTheseBooks } from '../group/group-kind'
 import { totalOf } from '../shared/numbers'
-import { insertAccountTransaction } from './accounts'
+import { findLocationDrawer, insertAccountTransaction } from './accounts'
 import { cashInBox } from './cash-box'
 import { shortfallId } from './shift-cash'
 import { computeShiftSummary, expectedCash } from './shift-summary'
@@ -132,41 +132,63 @@ const findCause = (undone: readonly Undone[], difference: number): readonly Undo
   undone.map((_, last) => undone.slice(0, last + 1)).find(records => sumOf(records) === difference)
 
 /**
- * After a run: a count may not have known what another phone had done in the shift. Then it found too little, or too
- * much, by just that. Only the last counts can be so: those before have been met by both phones.
+ * After a run: counts may not have known what another phone had done. Then the books now differ from what was counted, by
+ * just what the newest of them have booked. What was wrong before a count of the box, that count has put right.
  */
 export function takeBackUnheardDifferences(context: ServiceContext): void {
   const { db } = context
-  const counted = queryAll<{ id: string }>(
-    db,
-    `SELECT ref_id AS id FROM account_transactions WHERE ref_type = 'shift_close'
-     GROUP BY ref_id HAVING sum(iif(direction = 'IN', amount, -amount)) <> 0 ORDER BY min(at) DESC LIMIT 10`,
-  )
-  for (const { id } of counted) {
-    const shifts = shiftsCountedWith(db, id).filter(shift => !closedItself(shift))
-    const differences = listDifferences(db, shifts)
-    const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
-    const isUnheard = [totalOf(unheard), unheardInBox(db, id)].includes(sumOf(differences))
-    if (isUnheard) inTransaction(db, () => takeBack(context, differences))
+  for (const { id } of queryAll<{ id: string }>(db, 'SELECT DISTINCT location_id AS id FROM shifts')) {
+    const counts = countsSinceAllWasKnown(db, id)
+    const ofBox = counts.findIndex(count => unheardInBox(db, count) !== undefined)
+    const [handovers, older] = ofBox < 0 ? [counts, []] : [counts.slice(0, ofBox), counts.slice(ofBox)]
+    if (older.length > 0) takeBackIfBooked(context, older, unheardInBox(db, older[0])!)
+    for (const { id } of handovers) {
+      const shifts = shiftsCountedWith(db, id).filter(shift => !closedItself(shift))
+      const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
+      takeBackIfBooked(context, shifts, totalOf(unheard))
+    }
   }
 }
 
-/** By how much more the box should have held when an officer counted it, than the books of that phone knew. */
-function unheardInBox(db: AppDatabase, shiftId: string): number | undefined {
-  const count = queryOne<Shift & { balance: number }>(
+/** The newest first. Collectors, who hand over, never know the box. */
+function countsSinceAllWasKnown(db: AppDatabase, locationId: string): Shift[] {
+  const counts = queryAll<Shift>(
     db,
-    `SELECT s.*, a.opening_balance + (
+    "SELECT * FROM shifts WHERE location_id = ? AND status = 'CLOSED' ORDER BY closed_at DESC LIMIT 30",
+    [locationId],
+  ).filter(shift => !closedItself(shift))
+  const knewAll = counts.findIndex(count => unheardInBox(db, count) === 0)
+  return knewAll < 0 ? counts : counts.slice(0, knewAll)
+}
+
+/** If the newest of these counts have booked just what they hadn't heard of. */
+function takeBackIfBooked(context: ServiceContext, counts: readonly Shift[], unheard: number): void {
+  const { db } = context
+  if (unheard === 0) return
+  const booked = counts
+    .map((_, last) => counts.slice(0, last + 1))
+    .find(newest => totalOf(newest.map(({ cash_diff }) => cash_diff ?? 0)) === unheard)
+  const differences = listDifferences(db, booked ?? [])
+  if (differences.length === 0 || wasPutRight(db, differences, differences[0].countedAt)) return
+  inTransaction(db, () => takeBack(context, differences))
+}
+
+/** By how much more the box should have held when an officer counted it, than the books of that phone knew. */
+function unheardInBox(
+  db: AppDatabase,
+  { id, location_id, closed_at, expected_cash }: Shift,
+): number | undefined {
+  const count = queryOne<{ balance: number }>(
+    db,
+    `SELECT a.opening_balance + (
        SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
        WHERE account_id = a.id AND created_at < s.closed_at) AS balance
      FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
-       JOIN account_transactions t ON t.ref_type = 'shift_close' AND t.ref_id = s.id
-       JOIN cash_accounts a ON a.id = t.account_id
+       JOIN cash_accounts a ON a.id = ?
      WHERE s.id = ? AND r.system_role IS NOT ?`,
-    [shiftId, editionConfig.collector.role],
+    [findLocationDrawer(db, location_id)?.id ?? null, id, editionConfig.collector.role],
   )
-  if (!count) return undefined
-  const { location_id, closed_at, expected_cash, balance } = count
-  return cashInBox(db, location_id, balance, closed_at!).sum - expected_cash!
+  return count && cashInBox(db, location_id, count.balance, closed_at!).sum - expected_cash!
 }
 
 /** What a count found too much was cash that another phone had noted. Answers whether it was. */

@@ -24,7 +24,7 @@ export async function refreshVivovAfterSync(
   settleHandovers(context)
   if (changed('sales', 'refunds')) moveReturnsAfterSales(context.db)
   if (changed('users', 'shifts', 'sales', 'cash_movements')) closeShiftsOfLeavers(context)
-  if (changed('shifts')) takeBackUnheardDifferences(context)
+  if (changed('shifts', 'account_transactions')) takeBackUnheardDifferences(context)
   settleCounts(context)
   if (changed('vivov_members', 'vivov_member_contacts', 'bill_schedules')) followResidents(context.db)
   if (changed('bill_invoices', 'vivov_member_contacts')) giveBillsToNewcomers(context.db)

@@ -2,12 +2,15 @@ import { expect, test } from 'vitest'
 import { closeOwnShift } from '../../cash/shift-close'
 import { inBooksOf } from '../../core/device-location'
 import { voidSale } from '../../sales/corrections/void'
+import { syncNow } from '../../sync/run'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
 import { createArisanGroup } from '../arisan/arisan-group'
+import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
+import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { recordOtherIncome } from '../cashbook/other-income'
 import { computeVivovBalances } from '../ledger/balances'
-import { generalFundId } from '../ledger/funds'
+import { generalFundId, listBookCashAccounts } from '../ledger/funds'
 
 test('what a count of the arisan lacked goes away with its cause, which another phone has undone', async () => {
   const group = await aGroup()
@@ -37,4 +40,74 @@ test('what a count of the arisan lacked goes away with its cause, which another 
   await together(a, b)
   for (const phone of [a, b]) expect(inArisan(phone, () => computeVivovBalances(phone.db).total)).toBe(80_000)
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+})
+
+/** The owner and the treasurer keep 500,000 in one box, each with a phone that is offline. */
+async function oneBox() {
+  const group = await aGroup()
+  const treasurer = group.as('CASHIER').user
+  const fundId = generalFundId(group.db)!
+  const [box, bank] = listBookCashAccounts(group.db).map(({ id }) => id)
+  saveOpeningBalances(group.context, { [box]: 500_000 }, { [fundId]: 500_000 })
+  const { a, b } = await twoPhones(group)
+  const officers = { owner: a.context, treasurer: { ...b.context, user: treasurer } }
+  let hour = 10
+  const next = () => moveClock(`2025-01-10T${hour++}:00`)
+  return {
+    phones: [a, b],
+    earn(who: keyof typeof officers, amount: number) {
+      next()
+      const income = { requestKey: `${hour}`, amount, fundId, kind: 'LAIN', method: 'CASH' }
+      recordOtherIncome(officers[who], income)
+    },
+    toBank(who: keyof typeof officers, amount: number) {
+      next()
+      const transfer = { fromAccountId: box, toAccountId: bank, amount, note: '' }
+      transferBetweenCashAccounts(officers[who], transfer)
+    },
+    count(who: keyof typeof officers, counted: number) {
+      next()
+      return closeOwnShift(officers[who], counted, '', 'REAL').cash_diff
+    },
+    totals: () => [a, b].map(({ db }) => computeVivovBalances(db).total),
+  }
+}
+
+test('what a count had not heard of, and the next one has put right, stays as it is', async () => {
+  const { phones, earn, count, totals } = await oneBox()
+  earn('owner', 30_000)
+  earn('treasurer', 20_000)
+  expect(count('treasurer', 550_000)).toBe(30_000)
+  // Until somebody is signed in, nothing is taken back, as with an older version.
+  const sessions = phones.map(({ env }) => env.session)
+  for (const { env } of phones) env.session = undefined
+  await together(...phones)
+  expect(totals()).toEqual([580_000, 580_000])
+  earn('treasurer', 10_000)
+  expect(count('treasurer', 555_000)).toBe(-35_000)
+  await together(...phones)
+  phones.forEach(({ env }, place) => {
+    env.session = sessions[place]
+  })
+  await together(...phones)
+  expect(totals()).toEqual([555_000, 555_000])
+})
+
+test('two officers count one box, and neither has heard of the other: the books hold what lies there', async () => {
+  const { phones, earn, count, totals } = await oneBox()
+  earn('owner', 30_000)
+  earn('treasurer', 20_000)
+  expect([count('treasurer', 550_000), count('owner', 550_000)]).toEqual([30_000, 20_000])
+  await together(...phones)
+  expect(totals()).toEqual([550_000, 550_000])
+  expect(sharedRows(phones[1].db)).toEqual(sharedRows(phones[0].db))
+})
+
+test('a count that had not heard of a transfer is put right as soon as its phone hears of it', async () => {
+  const { phones, earn, toBank, count, totals } = await oneBox()
+  earn('treasurer', 20_000)
+  toBank('owner', 100_000)
+  expect(count('treasurer', 420_000)).toBe(-100_000)
+  for (const { env } of phones) await syncNow(env.syncService)
+  expect(totals()[1]).toBe(520_000)
 })
