@@ -6,7 +6,7 @@ import { duesTitle, groupKindWords, inTheseBooks } from '../../../group/group-ki
 import { groupName } from '../../../group/group-name'
 import { addDaysToKey } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
-import { periodDateRange, periodKindOfKey, periodLabel, previousPeriodKey } from '../../../shared/periods'
+import { nextPeriodKey, periodDateRange, periodKindOfKey, periodLabel } from '../../../shared/periods'
 import { listVivovCampaigns } from '../../community/campaigns/campaigns'
 import { campaignMoneyBefore } from '../../community/campaigns/progress'
 import type { BookSums } from '../../ledger/balance-sums'
@@ -99,10 +99,11 @@ function findReportBefore(
   period: string,
   isOvertaken: boolean,
 ): ClosingSnapshot | undefined {
-  const before = previousPeriodKey(period)
-  if (!latest?.snapshot || latest.period === before) return latest?.snapshot
+  if (!latest?.snapshot) return undefined
+  const next = nextPeriodKey(latest.period)
+  if (next === period) return latest.snapshot
   if (isOvertaken) return undefined
-  throw newInvalidError(`Tutup buku ${periodLabel(before)} dulu`)
+  throw newInvalidError(`Tutup buku ${periodLabel(next)} dulu`)
 }
 
 function snapshotClosingBalances({ closing }: ClosingSnapshot): BookSums {

@@ -38,7 +38,8 @@ test('what reaches a closed month later is told once, in the next report, and no
     note: '',
   })
   moveClock('2024-07-01')
-  expect(() => loadClosingReport(treasurer, '2024-06')).toThrow('Tutup buku Mei 2024 dulu')
+  for (const later of ['2024-06', '2024-07'])
+    expect(() => loadClosingReport(treasurer, later)).toThrow('Tutup buku Mei 2024 dulu')
   expect(loadReportPeriods(treasurer).periods).toMatchObject([
     { period: '2024-06', isDue: false },
     { period: '2024-05', isDue: true },
