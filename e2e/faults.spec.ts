@@ -51,6 +51,17 @@ test('a question that fails is asked once, and again when the person wants', asy
   await expect(page.getByTestId('setup-name')).toBeVisible()
 })
 
+test('where the storage fails, another try loads the program anew', async ({ page }) => {
+  const failure = { rule: { code: 'STORAGE_FAILED', message: 'Penyimpanan HP ini penuh atau bermasalah.' } }
+  await openSpoilt(page, { question: 'setup.preset', reply: { failure } })
+  await page.getByTestId('welcome-create').click()
+  await expect(page.getByText(failure.rule.message)).toBeVisible()
+  const loaded = page.waitForEvent('load')
+  await page.getByRole('button', { name: 'Coba lagi' }).click()
+  await loaded
+  await expect(page.getByTestId('welcome-create')).toBeVisible()
+})
+
 test('a page that breaks is noted once, and the one below it goes on', async ({ page }) => {
   await openSpoilt(page, { question: 'setup.preset', reply: { answer: {} } })
   await page.getByTestId('welcome-create').click()

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
-import { createGroup, openSettings, owner, signIn } from './steps'
+import { choosePayer, createGroup, issueBills, openSettings, owner, setUpHouses, signIn } from './steps'
 
 test('only one tab has the books, and another can take them over', async ({ page, context }) => {
   await createGroup(page)
@@ -8,7 +8,7 @@ test('only one tab has the books, and another can take them over', async ({ page
   await second.goto('/')
   await second.getByRole('button', { name: 'Pakai di sini' }).click()
   await signIn(second, owner.username, owner.pin)
-  await expect(page.getByText('Aplikasi sudah terbuka di tab lain')).toBeVisible()
+  await expect(page.getByText('Aplikasi sudah terbuka di tab atau aplikasi lain')).toBeVisible()
 })
 
 test('long work that another tab cut off is over when the first one takes the books back', async ({
@@ -55,6 +55,55 @@ test('a browser killed right after a save has it when it opens again', async ({ 
     await expect(page.getByRole('heading', { name })).toBeVisible()
   }
 })
+
+test('who comes back after the phone has closed the files can go on, and learns that a payment may be missing', async ({
+  page,
+  context,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  const reason = page.getByText('HP menutup penyimpanan selagi aplikasi di latar belakang.')
+  const warning = page.getByText('Catatan terakhir mungkin belum tersimpan')
+
+  await choosePayer(page, 'A1')
+  await page.getByTestId('pay-amount').fill('1000')
+  await putAwayUntilFilesAreClosed(page)
+  await expect(reason).toBeVisible()
+  await expect(warning).toBeHidden()
+  await page.getByRole('button', { name: 'Buka lagi' }).click()
+  await signIn(page, owner.username, owner.pin)
+
+  await choosePayer(page, 'A1')
+  await page.getByTestId('pay-save').click()
+  await expect(page.getByTestId('pay-undo-skip')).toBeVisible()
+  await context.setOffline(true)
+  await putAwayUntilFilesAreClosed(page)
+  await expect(reason).toBeVisible()
+  await expect(warning).toBeVisible()
+  await page.getByRole('button', { name: 'Buka lagi' }).click()
+  await signIn(page, owner.username, owner.pin)
+  await choosePayer(page, 'A1')
+  await expect(page.getByTestId('pay-save')).toBeVisible()
+})
+
+/** What an iPhone that is short of memory does to a program in the background. */
+async function putAwayUntilFilesAreClosed(page: Page): Promise<void> {
+  const show = (hidden: boolean) =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  await page.workers()[0].evaluate(() => {
+    const { prototype } = Reflect.get(self, 'FileSystemSyncAccessHandle')
+    for (const method of ['read', 'write', 'truncate', 'flush', 'getSize'])
+      prototype[method] = () => {
+        throw new DOMException('closed', 'InvalidStateError')
+      }
+  })
+  await show(true)
+  await show(false)
+}
 
 async function rename(page: Page, name: string): Promise<void> {
   await openSettings(page, 'profile')

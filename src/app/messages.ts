@@ -33,5 +33,5 @@ export type FromWorker =
   | { id: number; failure: Failure }
   | { id: number; progress: Progress }
   | { changed: true }
-  /** The books could not be opened. */
+  /** The books could not be opened, or the phone has closed them. */
   | { stopped: string }

@@ -90,6 +90,8 @@ export function openReception(
         send({ id, answer }) // fails for what can't cross
       } catch (thrown) {
         const error = await env.explainFailure(thrown)
+        if (error instanceof AppError && error.code === 'STORAGE_CLOSED')
+          return send({ stopped: error.message })
         if (!(error instanceof AppError) || error.code === 'STORAGE_FAILED') recordFault(error)
         noticeChanges()
         send({ id, failure: failureOf(error) })

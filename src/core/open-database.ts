@@ -16,6 +16,7 @@ export function openAppDatabase(
     inserts: new Map(),
   }
   connection.exec('PRAGMA journal_mode = WAL')
+  connection.exec('PRAGMA cache_size = -4096') // kB; small phones end what takes much memory
   connection.exec('PRAGMA foreign_keys = ON')
   connection.exec('PRAGMA synchronous = NORMAL')
   connection.exec('PRAGMA busy_timeout = 5000')

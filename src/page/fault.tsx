@@ -47,12 +47,8 @@ function FaultPage({ error, onRetry }: { error: unknown; onRetry: () => void }) 
 
   const report = reportOf(error)
   const refused = error instanceof AppError // the group's rules say no: nothing is broken
-  const mayPass = !refused || error.code === 'SERVER_UNREACHABLE'
-  const retry = () => {
-    if (isLoadFailure(error)) return location.reload()
-
-    onRetry()
-  }
+  const needsNewStart = isLoadFailure(error) || (refused && error.code === 'STORAGE_FAILED')
+  const mayPass = !refused || needsNewStart || error.code === 'SERVER_UNREACHABLE'
   return (
     <BarePage testId="fault-page">
       <Emblem icon={refused ? <InfoIcon /> : <ErrorIcon />} tone={refused ? 'info' : 'error'} />
@@ -61,7 +57,7 @@ function FaultPage({ error, onRetry }: { error: unknown; onRetry: () => void }) 
       <Inline>
         {!isFirst && <Button onClick={back}>Kembali</Button>}
         {mayPass && (
-          <Button variant="filled" onClick={retry}>
+          <Button variant="filled" onClick={needsNewStart ? () => location.reload() : onRetry}>
             Coba lagi
           </Button>
         )}

@@ -5,6 +5,7 @@ import { errorMessageText } from '../shared/errors'
 import { answers, refreshAnswers } from './door'
 import { installGlobalErrorHooks, recordError } from './fault-record'
 import { line, openLine } from './line'
+import { isSaving } from './stack/stack'
 import { StopPage } from './stop-page'
 
 /** Starts the worker and shows the program; where that can't be, says why and what to do. */
@@ -44,7 +45,7 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
     answers.clear()
     openLine(started, name, {
       changed: refreshAnswers,
-      stopped: reason => worker === started && stop(<BrokenDown reason={reason} />),
+      stopped: reason => worker === started && stop(<BrokenDown reason={reason} wasSaving={isSaving()} />),
     })
     if (document.hidden) line().tellInView(false) // opened behind another tab
     show(program)
@@ -57,17 +58,20 @@ export function startProgram(openWorker: (name: string) => Worker, program: Reac
 
 const OpenElsewhere = ({ onTakeOver }: { onTakeOver: () => void }) => (
   <StopPage
-    title="Aplikasi sudah terbuka di tab lain"
-    text="Supaya catatan uang tidak tertukar, hanya satu tab yang bisa dipakai. Yang belum disimpan di tab lain akan hilang."
+    title="Aplikasi sudah terbuka di tab atau aplikasi lain"
+    text="Supaya catatan uang tidak tertukar, hanya satu yang bisa dipakai. Yang belum disimpan di tab atau aplikasi lain akan hilang."
     action="Pakai di sini"
     onAction={onTakeOver}
   />
 )
 
-const BrokenDown = ({ reason }: { reason: string }) => (
+/** Of what is on its way when the worker ends nobody knows, and whoever fills it in again may book it twice. */
+const UNSURE = 'Catatan terakhir mungkin belum tersimpan. Periksa dulu sebelum mengisinya lagi.'
+
+const BrokenDown = ({ reason, wasSaving }: { reason: string; wasSaving?: boolean }) => (
   <StopPage
     title="Aplikasi berhenti"
-    text="Data yang sudah disimpan tetap aman."
+    text={`Data yang sudah disimpan tetap aman.${wasSaving ? ` ${UNSURE}` : ''}`}
     detail={reason}
     action="Buka lagi"
     onAction={() => location.reload()}

@@ -69,7 +69,13 @@ async function withoutNewFiles<R>(poolName: string, install: () => Promise<R>): 
 }
 
 const newBusyError = () =>
-  new AppError('STORAGE_BUSY', 'Data masih dipakai tab lain. Tutup tab itu, lalu buka lagi.')
+  new AppError(
+    'STORAGE_BUSY',
+    'Data masih dipakai tab atau aplikasi lain. Tutup tab atau aplikasi itu, lalu buka lagi.',
+  )
+
+export const newClosedError = (detail: string) =>
+  new AppError('STORAGE_CLOSED', 'HP menutup penyimpanan selagi aplikasi di latar belakang.', detail)
 
 async function removeUnfinishedFiles(poolFolder: FileSystemDirectoryHandle): Promise<void> {
   const files = await poolFolder.getDirectoryHandle('.opaque')

@@ -113,6 +113,19 @@ test('opens to be read on a device that has no room for a new file', async () =>
   expect(notesOf(again.open('lumeka.db'))).toEqual(['ada'])
 })
 
+test('tells when the phone has closed its files, and takes no full phone for one that did', async () => {
+  const storage = await temporaryStorage()
+  const refuse = (method: 'read' | 'write', name: string) =>
+    vi.spyOn(SyncAccessHandle.prototype, method).mockImplementation(() => {
+      throw new DOMException('no', name)
+    })
+  refuse('write', 'QuotaExceededError')
+  expect(() => openBooks(storage)).toThrow('penuh')
+  expect(storage.closedByPhone()).toBeUndefined()
+  refuse('read', 'InvalidStateError')
+  expect(storage.closedByPhone()).toMatchObject({ code: 'STORAGE_CLOSED' })
+})
+
 test('has room for as many backups as there are', async () => {
   const storage = await temporaryStorage('roomy')
   const db = openBooks(storage)

@@ -1,4 +1,5 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import type { AppError } from '../shared/errors'
 import { COPIES_FOLDER, type CopyStore, createCopyStore } from './copies'
 import { createDeviceValues, type DeviceValues } from './device-values'
 import { createFileStore, type FileStore } from './files'
@@ -11,7 +12,14 @@ import {
   type SqliteConnection,
   SqliteError,
 } from './sqlite'
-import { addFreeFiles, isDeviceFull, openPool, type Reserve, renewFreeFiles } from './storage-pool'
+import {
+  addFreeFiles,
+  isDeviceFull,
+  newClosedError,
+  openPool,
+  type Reserve,
+  renewFreeFiles,
+} from './storage-pool'
 
 /** The databases and files of this device. Names may hold folders: "backups/.restore.sqlite". */
 export interface DeviceStorage {
@@ -36,6 +44,12 @@ export interface DeviceStorage {
   inFolder(folder: string): DeviceStorage
   /** Closes and deletes all that lies in the folder; its values first, which can so tell that it is whole. */
   removeFolder(folder: string): void
+  /**
+   * Why the program must be opened anew, once the phone has closed the files. Short of memory, an iPhone does that to
+   * programs in the background, and the same worker never gets them back. Asking writes nothing: a full phone has its
+   * files.
+   */
+  closedByPhone(): AppError | undefined
   /** Closes every database and lets go of the storage. */
   close(): Promise<void>
 }
@@ -184,6 +198,18 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     }
   }
 
+  function closedByPhone(): AppError | undefined {
+    try {
+      // A connection that has been open for a while answers from memory. "Immutable" lets another one read beside it.
+      const fresh = connect(sqlite, `file:${pathOf(DEVICE_FILE)}?immutable=1`, pool.vfsName)
+      fresh.exec('SELECT 1 FROM sqlite_schema')
+      fresh.close()
+      return undefined
+    } catch (error) {
+      return newClosedError(String(error))
+    }
+  }
+
   const storage: DeviceStorage = {
     open,
     inFolder,
@@ -204,6 +230,7 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
     copies,
     files: createFileStore(device),
     deviceValues: createDeviceValues(device),
+    closedByPhone,
     async close() {
       for (const db of connections.values()) db.close()
       await growing

@@ -41,6 +41,8 @@ export function runProgram({ openEnvironment, doors, jobs, send }: Program): () 
     const syncLoop = startSyncLoop(env, reception.noticeChanges, closing.signal)
     function setInView(next: boolean) {
       isInView = next
+      const closed = isInView && env.storage.closedByPhone()
+      if (closed) return send({ stopped: closed.message })
       syncLoop.setInView(next)
       tellJobs(next)
     }

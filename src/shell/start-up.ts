@@ -48,11 +48,15 @@ export interface WorkerPlatform {
 }
 
 /** Opens the books, the sample's as long as there is one, and gathers what services need. */
-export function buildAppEnvironment(platform: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
+export async function buildAppEnvironment(platform: WorkerPlatform, host: EnvHost): Promise<AppEnv> {
   registerBillingApp(duesBillingApp)
   registerSaleHooks()
-  const sample = findSample(platform.storage)
-  return sample ? buildDemoEnvironment(sample, host) : openBooks(platform, MAIN_DATABASE, host)
+  try {
+    const sample = findSample(platform.storage)
+    return await (sample ? buildDemoEnvironment(sample, host) : openBooks(platform, MAIN_DATABASE, host))
+  } catch (error) {
+    throw platform.storage.closedByPhone() ?? error
+  }
 }
 
 /** The sample reaches no server, shares no secret with the real books, and asks its treasurer for no PIN. */
@@ -91,7 +95,7 @@ async function openBooks(
     errorLog: loadErrorLog(db),
     apiAccess,
     syncService: initSyncService(db, apiAccess, duesMergeRules),
-    explainFailure: error => makeRoomOnFullPhone(place, error),
+    explainFailure: async error => storage.closedByPhone() ?? makeRoomOnFullPhone(place, error),
     session: undefined,
     ownerSession: await loadOwnerSession(secrets),
   }

@@ -159,6 +159,7 @@ export function createLayers(history: BrowserHistory) {
     /** What a layer, or one field of it, held is saved or gone. */
     forgetChanges,
     beginSaving,
+    isSaving: () => saves.size > 0,
     /** Whoever closes the program now loses something. */
     hasUnsaved: () => saves.size > 0 || open.some(hasUnsaved),
     /** Asks the person before a layer is left that holds what isn't saved, or is being saved right now. */

@@ -42,6 +42,9 @@ export const replace = layers.replace
 export const hasOpenPages = () => layers.all().length > 0
 export const watchOpenPages = layers.watch
 
+/** Something was to be saved, and nobody has heard yet that it is. */
+export const isSaving = () => layers.isSaving() || isHoldingBack()
+
 /** What asks the person before a page is left on which something was filled in and isn't saved yet. */
 export const askBeforeLeaving = layers.askBeforeLeaving
 
