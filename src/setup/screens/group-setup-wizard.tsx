@@ -18,7 +18,7 @@ import { SectionHeader } from '../../page/rows/section-header'
 import { type Close, push } from '../../page/stack/stack'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { dataNote } from '../../shared/labels/group'
-import { formatPeriodLabel } from '../../shared/periods'
+import { formatPeriodLabel, nextOfMonths } from '../../shared/periods'
 import { kindIcons } from './group-kind-cards'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
 import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
@@ -41,8 +41,16 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const [dueDay, setDueDay] = useState(offer.dueDay)
   const houses = countHouses(blocks)
   const newFees = chosenFees(templates, firstClass.code, fees)
-  // Most arisans and mosques never are.
-  const isBilled = offer.isBilled || templates.some(({ code, mandatory }) => mandatory && fees[code].chosen)
+  // Most arisans and mosques have none.
+  const billed = [
+    ...offer.billedFees,
+    ...templates.filter(({ code, mandatory }) => mandatory && fees[code].chosen),
+  ]
+  const isBilled = billed.length > 0
+  // That of January may be a year away.
+  const laterFees = billed
+    .map(({ label, cycle }) => ({ label, first: nextOfMonths(cycle.months, startMonth) }))
+    .filter(({ first }) => first !== startMonth)
 
   const setUp = useAction('setup', 'setUp', {
     done: ids => {
@@ -148,12 +156,17 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       testId="group-setup"
       bottom={
         <>
-          {isBilled && (
+          {laterFees.length < billed.length && (
             <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
               {offer.movesAll && startMonth !== offer.startMonth && `, juga ${members} yang sudah ada`}
             </Text>
           )}
+          {laterFees.map(({ label, first }) => (
+            <Text key={label} centered>
+              {label} ditagih <strong>{formatPeriodLabel(first)}</strong>
+            </Text>
+          ))}
           <MainAction icon={<CheckIcon />} busy={setUp.busy} onClick={save} testId="setup-save">
             {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
           </MainAction>
