@@ -74,7 +74,14 @@ test('the tabs follow the kind of the group, and bills that wait can be issued w
   await expect(page.getByTestId('home-nav')).toHaveText('BerandaKasDonaturLaporan')
   await page.getByTestId('home-bills-ready').click()
   await expect(page.getByRole('heading', { name: 'Tagihan', exact: true })).toBeVisible()
-  await expect(page.getByTestId('bills-issue-all')).toBeVisible()
+  await page.getByTestId('bills-issue-all').click()
+  await page.getByTestId('bills-issue-ok').click()
+  await expect(page.getByRole('heading', { name: 'Kirim tagihan' })).toBeVisible()
+  await goBack(page)
+  await goBack(page)
+  await expect(page.getByTestId('home-bills-ready')).toBeHidden()
+  await page.getByTestId('home-bills-open').click() // whoever was interrupted goes on sending
+  await expect(page.getByTestId('bills-queue')).toBeVisible()
 })
 
 test('a message covers nothing that can be chosen from a sheet', async ({ page }) => {

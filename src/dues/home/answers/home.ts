@@ -30,6 +30,7 @@ import { listEndingReliefs, listWaitingReliefs } from '../../community/reliefs/a
 import { computeVivovBalances } from '../../ledger/balances'
 import { listLongUnpaidMembers } from '../../members/answers/long-unpaid'
 import { countPaidMembers } from '../../members/bill-board'
+import { listBilledFees } from '../../members/fees/fees'
 
 /** All that the home shows, in one answer. Below the same header, a collector's home is another. */
 export function loadHome(context: ServiceContext) {
@@ -55,6 +56,7 @@ function loadHomeFigures(context: ServiceContext) {
   return {
     isSetUp,
     month,
+    isBilled: listBilledFees(db).length > 0,
     billDays: billDays(db),
     activeMembers,
     houses: countsHouses ? countPaidMembers(context, month) : undefined,

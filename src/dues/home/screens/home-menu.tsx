@@ -9,6 +9,7 @@ import MosqueIcon from 'icon:mosque'
 import UnpaidIcon from 'icon:notifications_active'
 import ShiftIcon from 'icon:point_of_sale'
 import SalesIcon from 'icon:receipt'
+import BillsIcon from 'icon:receipt_long'
 import ProofsIcon from 'icon:receipt_long'
 import FeesIcon from 'icon:receipt_long'
 import SettingsIcon from 'icon:settings'
@@ -18,6 +19,7 @@ import { type MenuEntry, offeredEntries } from '../../../page/stack/menu-entries
 import { SalesHistoryScreen } from '../../../sales/screens/sales-history-screen'
 import { groupKindEntry } from '../../../shared/group-kinds'
 import { ArisanListScreen } from '../../arisan/screens/arisan-list'
+import { BillsOfMonthScreen } from '../../bills/screens/bills-of-month-screen'
 import { UnpaidRemindersScreen } from '../../bills/screens/unpaid-reminders-screen'
 import { BoxCountsScreen } from '../../cashbook/boxes/screens/box-counts-screen'
 import { DepositScreen } from '../../cashbook/collectors/screens/deposit-tab'
@@ -73,6 +75,15 @@ const entries: readonly TileEntry[] = [
     category: 'operational',
     Screen: BoxCountsScreen,
     isFor: ({ home }) => home.kind === 'IBADAH',
+  },
+  {
+    label: 'Tagihan',
+    icon: <BillsIcon />,
+    testId: 'home-bills-open',
+    category: 'money',
+    Screen: () => <BillsOfMonthScreen title="Tagihan" />,
+    // Where no tab shows them, and most such groups have none.
+    isFor: ({ home, figures, openTab }) => home.canSeeBills && figures.isBilled && !openTab('bills'),
   },
   {
     label: 'Belum bayar & pengingat',
