@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { queryAll } from '../../core/database'
 import { aGroup, moveClock } from '../../testing/group'
 import { saveFeeCatalogEntry } from '../members/fees/fees'
 import { billDays, billingWords, draftNote } from './bill-words'
@@ -25,20 +26,25 @@ test.each([{ mandatory: false }, { everyMonths: 12 }])(
 )
 
 test.each([
-  ['2024-12-10', '2025-01', 'Vivov tahunan ditagih Januari 2025.'],
+  ['2024-12-10', '2025-01', 'Vivov tahunan ditagih Januari 2025.', [1, 3, 6, 12]],
   [
     '2025-01-10',
     '2025-02',
     'Vivov tahunan ditagih Januari 2026. Bisa diubah di Pengaturan, "Atur kelompok".',
+    [12],
   ],
-  ['2025-03-10', '2025-03', 'Vivov tahunan ditagih Januari 2026.'],
+  ['2025-03-10', '2025-03', 'Vivov tahunan ditagih Januari 2026.', [12]],
 ])(
-  'on %s, a club that begins in %s and only has a yearly fee reads when it is billed',
-  async (today, startMonth, words) => {
-    const { ask } = await aGroup({ kind: 'KOMUNITAS' })
+  'on %s, a club that begins in %s and only has a yearly fee reads when it is billed, and can take it ahead',
+  async (today, startMonth, words, monthsAhead) => {
+    const { ask, db } = await aGroup({ kind: 'KOMUNITAS' })
     moveClock(today)
     const fees = [{ code: 'tahunan', prices: { BIASA: 100_000 } }]
     await ask('setup', 'setUp', { address: '', area: '', fees, houses: [], startMonth })
     expect(await ask('bills', 'ofMonth')).toMatchObject({ whyEmpty: words })
+    await ask('members', 'addPasted', 'Budi')
+    const [memberId] = queryAll<{ id: string }>(db, 'SELECT id FROM vivov_members').map(({ id }) => id)
+    const form = await ask('bills', 'paymentForm', { memberId })
+    expect(form.monthsAhead.map(({ months }) => months)).toEqual(monthsAhead)
   },
 )

@@ -53,10 +53,11 @@ export const nextFeesNote = (db: AppDatabase, month: string): string =>
 
 /** Stands where no bill is open. */
 export const noOpenBillText = (db: AppDatabase): string =>
+  hasPaidBill(db) ? 'Semua tagihan yang terbit sudah lunas.' : 'Belum ada tagihan yang terbit.'
+
+export const hasPaidBill = (db: AppDatabase): boolean =>
   queryOne(
     db,
     `SELECT 1 FROM bill_invoices WHERE app = 'VIVOV' AND status = 'PAID' AND deleted_at IS NULL
        AND ${inTheseBooks(db, 'location_id')} LIMIT 1`,
-  )
-    ? 'Semua tagihan yang terbit sudah lunas.'
-    : 'Belum ada tagihan yang terbit.'
+  ) !== undefined

@@ -20,6 +20,28 @@ test('where bills are made later in the month, who looks for a payer reads on wh
   expect(await first()).toContain('Tagihan Januari 2025 belum terbit.')
 })
 
+test('who comes to pay before the group bills anybody is no riddle, and the way to an earlier month exists', async () => {
+  const { ask } = await aGroup({ kind: 'IBADAH' })
+  moveClock('2025-01-03')
+  const noteOf = async () => {
+    const { noBillText, otherPlaces } = await ask('bills', 'owingPayers')
+    return noBillText ?? otherPlaces[0]
+  }
+  const beginWith = (startMonth: string) =>
+    ask('setup', 'setUp', { address: '', area: '', fees: [], houses: [], startMonth })
+  await beginWith('2025-02')
+  await ask('members', 'addPasted', 'Budi')
+  expect(await noteOf()).toBe('Belum ada tagihan yang terbit.')
+  const { classes } = await ask('members', 'form')
+  const prices = Object.fromEntries(classes.map(({ id }) => [id, 50_000]))
+  await ask('members', 'saveFee', { label: 'Iuran', mandatory: true, everyMonths: 1, prices })
+  await ask('members', 'applyFees', '2025-02')
+  expect(await noteOf()).toBe('Mulai ditagih Februari 2025. Bisa diubah di Pengaturan, "Atur kelompok".')
+  await beginWith('2025-01')
+  await ask('bills', 'writeDrafts')
+  expect(await noteOf()).toContain('Tagihan Januari 2025 belum terbit.')
+})
+
 test('who comes to pay before the bills are out is found nowhere among those who owe, and never asked again', async () => {
   const { context, ask } = await aGroup()
   moveClock('2025-01-03')

@@ -1,26 +1,44 @@
 import type { AppDatabase } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
-import { currentGroupKind } from '../../group/group-kind'
+import { currentGroupKind, isArisanGroupLocation } from '../../group/group-kind'
 import { canManageVivov } from '../../group/rights'
 import { loadDuesSettings, presentMonth, todayKeyInZone } from '../../group/settings'
 import { formatPeriodLabel } from '../../shared/periods'
-import { isMonthIssued } from '../members/fees/fees'
-import { startOfGroup } from '../members/fees/group-start'
-import { draftDay } from './bill-words'
+import { isMonthIssued, listBilledFees, turnFrom } from '../members/fees/fees'
+import { isBeginning, startOfGroup } from '../members/fees/group-start'
+import { draftDay, nextFeesNote } from './bill-words'
 import { type DuesInvoiceRow, listWaitingBills } from './dues-invoices'
 
 /** For whoever looks for somebody who comes to pay this month's bill: until it is out, nobody owes it. */
-export function waitingBillsNote(context: ServiceContext): string | undefined {
+export function waitingBillsNote(
+  context: ServiceContext,
+  waiting = listWaitingBills(context, presentMonth(context.db)),
+): string | undefined {
   const { db } = context
   const month = presentMonth(db)
   const label = formatPeriodLabel(month)
-  const waiting = listWaitingBills(context, month)
   const isPartlyOut = isMonthIssued(db, month)
   if (waiting.length > 0) {
     const bills = isPartlyOut ? `${waiting.length} tagihan` : 'Tagihan'
     return `${bills} ${label} belum terbit.${wayToIssue(context, waiting, label)}`
   }
-  return !isPartlyOut && awaitsDrafts(db, month) ? `Tagihan ${label} dibuat ${draftDay(db)}.` : undefined
+  if (isPartlyOut) return
+  if (awaitsDrafts(db, month)) return `Tagihan ${label} dibuat ${draftDay(db)}.`
+  return beginningNote(context, month)
+}
+
+/** For a month before the group's first. Who overlooked that one in the set-up learns it here. */
+export function beginningNote(context: ServiceContext, month: string): string | undefined {
+  const { db } = context
+  const start = startOfGroup(db)
+  const fees = listBilledFees(db)
+  if (month >= start || fees.length === 0) return
+  const when = draftDay(db) ? `Mulai ditagih ${formatPeriodLabel(start)}.` : nextFeesNote(db, start)
+  // The yearly fee of January is no reason to begin in December.
+  const couldBegin = fees.some(fee => turnFrom({ ...fee, startPeriod: null }, month) === month)
+  const hasSetup = canManageVivov(context) && !isArisanGroupLocation(db)
+  const canChange = couldBegin && hasSetup && isBeginning(db)
+  return `${when}${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
 }
 
 /** None for whoever may not issue them, nor where each must be checked first. */

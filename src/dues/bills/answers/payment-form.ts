@@ -14,7 +14,7 @@ import { listArisans } from '../../arisan/arisans'
 import { OWED, PAYABLE } from '../../ledger/owed-bills'
 import { listBilledFees } from '../../members/fees/fees'
 import { getVivovMember, knownName, shownName, type VivovMember } from '../../members/members'
-import { billingWords, noOpenBillText } from '../bill-words'
+import { billingWords, hasPaidBill, noOpenBillText } from '../bill-words'
 import {
   type DuesInvoiceRow,
   listOpenDuesInvoices,
@@ -36,11 +36,16 @@ export interface OwingPayer extends HouseDebt {
   billNumber: string
 }
 
-export const loadPayerList = (context: ServiceContext) => ({
-  payers: listOwingPayers(context),
-  noBillText: noOpenBillText(context.db),
-  otherPlaces: tellOtherPlaces(context),
-})
+export function loadPayerList(context: ServiceContext) {
+  const { db } = context
+  const waiting = waitingBillsNote(context)
+  return {
+    payers: listOwingPayers(context),
+    /** None where the first bills are still to come, as the next sentence says so. */
+    noBillText: waiting && !hasPaidBill(db) ? undefined : noOpenBillText(db),
+    otherPlaces: [...(waiting ? [waiting] : []), ...tellOtherPlaces(context)],
+  }
+}
 
 /** Where else money is noted. Of deposits and months ahead it must be told: as other income they'd be asked for again. */
 function tellOtherPlaces(context: ServiceContext): string[] {
@@ -48,7 +53,6 @@ function tellOtherPlaces(context: ServiceContext): string[] {
   const kind = currentGroupKind(db)
   const { member, payer } = groupKindEntry(kind).words
   const places = [
-    waitingBillsNote(context),
     (kind === 'ARISAN' || listArisans(db, true).length > 0) && depositsPlace(kind),
     listBilledFees(db).length > 0 &&
       `Bayar di muka: buka ${member.toLowerCase()}nya di tab ${payer}, lalu "Terima bayar / bayar di muka".`,
@@ -151,14 +155,14 @@ export interface MonthsAheadQuote extends PrepayQuote {
   months: number
 }
 
-/** None for members who aren't billed, or not by the month. */
+/** None for members who aren't billed; where only a yearly fee is, those that reach its next month. */
 function quoteMonthsAhead(context: ServiceContext, memberId: string): MonthsAheadQuote[] {
   const choices: readonly number[] = editionConfig.defaults.prepayMonths
   const quotes = unlessRefused(
     () => choices.map(months => ({ months, ...quoteMemberPrepay(context, memberId, months) })),
     [],
   )
-  return quotes.some(({ periods }) => periods.length > 0) ? quotes : []
+  return quotes.filter(({ periods }) => periods.length > 0)
 }
 
 /** Whoever can't do so for the longest time can't at all. */

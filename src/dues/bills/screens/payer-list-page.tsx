@@ -33,7 +33,7 @@ export function PayerListPage({ close }: { close: Close<void> }) {
   return (
     <PageFrame title="Terima pembayaran">
       {payers.length === 0 ? (
-        <EmptyStateText text={noBillText} />
+        noBillText && <EmptyStateText text={noBillText} />
       ) : (
         <>
           <Text tone="muted">Pilih yang membayar (yang telat paling atas).</Text>

@@ -86,7 +86,6 @@ export function MonthsAhead({ quotes, value, onChange }: MonthsAheadProps) {
 }
 
 function describeQuote({ periods, total }: MonthsAheadQuote): string {
-  if (periods.length === 0) return 'Tidak ada bulan yang bisa dibayar di muka.'
   const first = formatPeriodLabel(periods[0].period)
   const last = formatPeriodLabel(periods.at(-1)!.period)
   const months = periods.length > 1 ? `${first} sampai ${last}` : first

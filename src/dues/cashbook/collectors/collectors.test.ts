@@ -48,10 +48,10 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
 
   const round = loadCollectRound(joko, '')
   expect(round).toMatchObject({ blocks: ['A'], unpaidCount: 2, unpaidTotal: 100_000 })
-  expect(round.houses.map(({ code, arrearsIdr }) => [code, arrearsIdr])).toEqual([
-    ['A-10', 50_000],
-    ['A-11', 50_000],
-    ['A-9', 0],
+  expect(round.houses.map(({ code, arrearsIdr, isWaiting }) => [code, arrearsIdr, isWaiting])).toEqual([
+    ['A-10', 50_000, false],
+    ['A-11', 50_000, false],
+    ['A-9', 0, false],
   ])
   const found = (search: string) => loadCollectRound(joko, search).houses.map(({ code }) => code)
   expect(found(' a-1')).toEqual(['A-10', 'A-11'])
@@ -60,7 +60,9 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
 
   moveClock('2025-02-03')
   generateDueDuesInvoices(context)
-  expect(loadCollectRound(joko, '').waitingBills).toBe('Tagihan Februari 2025 belum terbit.')
+  const next = loadCollectRound(joko, '')
+  expect(next.waitingBills).toBe('Tagihan Februari 2025 belum terbit.')
+  expect(next.houses.at(-1)).toMatchObject({ code: 'A-9', arrearsIdr: 0, isWaiting: true })
 })
 
 test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {

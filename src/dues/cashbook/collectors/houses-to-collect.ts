@@ -1,8 +1,9 @@
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
+import { presentMonth } from '../../../group/settings'
 import { textSearch } from '../../../shared/text'
-import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { listWaitingBills, queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
 import { waitingBillsNote } from '../../bills/waiting-bills'
 import { OWED } from '../../ledger/owed-bills'
@@ -17,23 +18,30 @@ export interface HouseToCollect extends Pick<HouseDebt, 'apart'> {
   arrearsIdr: number
   /** How many bills the arrears are from. */
   invoiceCount: number
+  /** This month's bill isn't out. */
+  isWaiting: boolean
 }
 
 /** What a collector's round begins with. */
 export function loadCollectRound(context: ServiceContext, search: string) {
-  const houses = listHousesToCollect(context, search)
+  const waiting = listWaitingBills(context, presentMonth(context.db))
+  const houses = listHousesToCollect(context, search, new Set(waiting.map(({ memberId }) => memberId)))
   const unpaid = houses.filter(({ arrearsIdr }) => arrearsIdr > 0)
   return {
     blocks: collectorBlocks(context.db, context.user.id),
     houses,
     unpaidCount: unpaid.length,
     unpaidTotal: unpaid.reduce((sum, { arrearsIdr }) => sum + arrearsIdr, 0),
-    waitingBills: waitingBillsNote(context),
+    waitingBills: waitingBillsNote(context, waiting),
   }
 }
 
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
-function listHousesToCollect(context: ServiceContext, search: string): HouseToCollect[] {
+function listHousesToCollect(
+  context: ServiceContext,
+  search: string,
+  waiting: ReadonlySet<string>,
+): HouseToCollect[] {
   requirePermission(context, 'services.operate')
   const { db } = context
   const isServed = servedBlocks(context)
@@ -50,6 +58,7 @@ function listHousesToCollect(context: ServiceContext, search: string): HouseToCo
         phone: canSeePayerPhones(context) ? contactPhone : null,
         arrearsIdr: rest,
         invoiceCount: bills,
+        isWaiting: waiting.has(id),
         apart,
       }
     })

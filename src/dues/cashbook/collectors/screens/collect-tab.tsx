@@ -64,14 +64,17 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
   )
 }
 
-function houseRow({ memberId, code, name, phone, arrearsIdr, invoiceCount, ...debt }: HouseToCollect) {
+function houseRow(house: HouseToCollect) {
+  const { memberId, code, name, phone, arrearsIdr, invoiceCount, isWaiting, ...debt } = house
   const owes = arrearsIdr > 0
+  const isPaid = !owes && !isWaiting
   const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
-  const state = owes ? `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}` : 'Lunas'
+  const settled = isPaid ? 'Lunas' : 'Belum ditagih'
+  const state = owes ? `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}` : settled
   return (
     <ListRow
-      icon={owes ? <ScheduleIcon /> : <CheckCircleIcon />}
-      iconTone={owes ? 'error' : 'success'}
+      icon={isPaid ? <CheckCircleIcon /> : <ScheduleIcon />}
+      iconTone={isPaid ? 'success' : owes ? 'error' : 'neutral'}
       title={`${code} · ${name}`}
       detail={[state, ...besideFormers(debt), ...(phone ? [phone] : [])].join(' · ')}
       wholeDetail
