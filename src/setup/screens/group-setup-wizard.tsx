@@ -92,7 +92,8 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
         </>
       ),
     },
-    {
+    // An arisan that has made a fee of its own isn't told that it has none.
+    (offer.takesFees || !isBilled) && {
       title: 'Jenis vivov',
       content: offer.takesFees ? (
         <SetupFees
