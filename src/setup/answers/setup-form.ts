@@ -32,7 +32,7 @@ export function loadSetupForm(context: ServiceContext) {
     isFirst,
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
-    billedFees: listBilledFees(db).map(({ label, cycle }) => ({ label, cycle })),
+    billedFees: listBilledFees(db),
     firstClass: { code: firstClass.code, name: firstClass.name },
     /** Those that the group still uses, by its own names. */
     otherClasses: otherClasses.flatMap(({ code }) => {

@@ -3,6 +3,7 @@ import QrCodeIcon from 'icon:qr_code_2'
 import { type ReactNode, useState } from 'react'
 import { draftBills } from '../../dues/bills/screens/draft-bills'
 import { ApplyFeesDialog } from '../../dues/members/screens/apply-fees-dialog'
+import { LaterFees } from '../../dues/members/screens/first-billed-month'
 import { PaymentSettingsScreen } from '../../group/screens/payment-settings-screen'
 import { useAction, useAnswer } from '../../page/door'
 import { MonthChips } from '../../page/fields/dates/month-chips'
@@ -47,10 +48,6 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     ...templates.filter(({ code, mandatory }) => mandatory && fees[code].chosen),
   ]
   const isBilled = billed.length > 0
-  // That of January may be a year away.
-  const laterFees = billed
-    .map(({ label, cycle }) => ({ label, first: nextOfMonths(cycle.months, startMonth) }))
-    .filter(({ first }) => first !== startMonth)
 
   const setUp = useAction('setup', 'setUp', {
     done: ids => {
@@ -157,17 +154,13 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       testId="group-setup"
       bottom={
         <>
-          {laterFees.length < billed.length && (
+          {billed.some(({ cycle }) => nextOfMonths(cycle.months, startMonth) === startMonth) && (
             <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
               {offer.movesAll && startMonth !== offer.startMonth && `, juga ${members} yang sudah ada`}
             </Text>
           )}
-          {laterFees.map(({ label, first }) => (
-            <Text key={label} centered>
-              {label} ditagih <strong>{formatPeriodLabel(first)}</strong>
-            </Text>
-          ))}
+          <LaterFees fees={billed} begins={startMonth} centered />
           <MainAction icon={<CheckIcon />} busy={setUp.busy} onClick={save} testId="setup-save">
             {houses > 0 ? `Simpan & buat ${houses} rumah` : 'Simpan'}
           </MainAction>

@@ -17,6 +17,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
   const member = memberId ? getVivovMember(db, memberId) : undefined
   const kind = member?.kind ?? currentMemberKind(db)
   const fees = listFeeCatalog(db, { activeOnly: true })
+  const billedFees = listBilledFees(db)
   const classes = listMemberClasses(db, { kind, activeOnly: true })
   const { earliestMonth, proposedMonth } = firstMonthChoice(db)
   // Who comes back to an ended house is billed from next month on.
@@ -47,7 +48,8 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
       occupancies.map(({ code }) => [code, defaultClassFor(db, kind, code)]),
     ),
     /** Nothing where no fee is billed: a month to begin with would promise bills that never come. */
-    earliestMonth: listBilledFees(db).length > 0 ? earliestMonth : undefined,
+    earliestMonth: billedFees.length > 0 ? earliestMonth : undefined,
+    billedFees,
     firstBilledMonth: proposedMonth,
     /** With which month's bill a member that is edited pays by another class. */
     nextOpenMonth: member?.scheduleId ? firstBillOfNewClass(db, member.id) : '',

@@ -97,7 +97,12 @@ export function BulkHousesScreen({ close }: { close: Close<void> }) {
         value={form.classId ?? defaultClasses.DIHUNI ?? null}
         testId="bulk-class"
       />
-      <FirstBilledMonth {...field('firstBilledMonth')} first={earliestMonth} testId="bulk-first" />
+      <FirstBilledMonth
+        {...field('firstBilledMonth')}
+        first={earliestMonth}
+        fees={defaults.billedFees}
+        testId="bulk-first"
+      />
     </PageFrame>
   )
 }

@@ -109,7 +109,12 @@ export function MemberFormScreen({ memberId, close }: MemberFormScreenProps) {
         </>
       )}
       {!member && (
-        <FirstBilledMonth {...field('firstBilledMonth')} first={choices.earliestMonth} testId="mf-first" />
+        <FirstBilledMonth
+          {...field('firstBilledMonth')}
+          first={choices.earliestMonth}
+          fees={choices.billedFees}
+          testId="mf-first"
+        />
       )}
       <TextField {...field('note')} label="Catatan (boleh kosong)" help={nikWarning.noteHint} lines={2} />
     </PageFrame>

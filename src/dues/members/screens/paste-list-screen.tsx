@@ -42,6 +42,7 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
         <PastedRows list={list}>
           <FirstBilledMonth
             first={earliestMonth}
+            fees={defaults.billedFees}
             value={chosenMonth ?? defaults.firstBilledMonth}
             onChange={chooseMonth}
             testId="paste-first"
