@@ -10,13 +10,11 @@ import { draftDay, nextFeesNote } from './bill-words'
 import { type DuesInvoiceRow, listWaitingBills } from './dues-invoices'
 
 /** For whoever looks for somebody who comes to pay this month's bill: until it is out, nobody owes it. */
-export function waitingBillsNote(
-  context: ServiceContext,
-  waiting = listWaitingBills(context, presentMonth(context.db)),
-): string | undefined {
+export function waitingBillsNote(context: ServiceContext): string | undefined {
   const { db } = context
   const month = presentMonth(db)
   const label = formatPeriodLabel(month)
+  const waiting = listWaitingBills(context, month)
   const isPartlyOut = isMonthIssued(db, month)
   if (waiting.length > 0) {
     const bills = isPartlyOut ? `${waiting.length} tagihan` : 'Tagihan'

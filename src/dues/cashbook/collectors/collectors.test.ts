@@ -62,7 +62,11 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
   generateDueDuesInvoices(context)
   const next = loadCollectRound(joko, '')
   expect(next.waitingBills).toBe('Tagihan Februari 2025 belum terbit.')
-  expect(next.houses.at(-1)).toMatchObject({ code: 'A-9', arrearsIdr: 0, isWaiting: true })
+  const paidJanuary = next.houses[2]
+  expect(paidJanuary).toMatchObject({ code: 'A-9', arrearsIdr: 0, isWaiting: true })
+  const ahead = { memberId: paidJanuary.memberId, invoiceIds: [], monthsAhead: 1 }
+  payMemberInvoices(joko, { ...ahead, amount: 50_000, method: 'CASH', key: 'ahead' })
+  expect(loadCollectRound(joko, '').houses[2]).toMatchObject({ code: 'A-9', isWaiting: false })
 })
 
 test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {

@@ -1,9 +1,10 @@
+import { GIVEN_BACK } from '../../../billing/invoices'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { textSearch } from '../../../shared/text'
-import { listWaitingBills, queryDuesInvoiceRows } from '../../bills/dues-invoices'
+import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
 import { waitingBillsNote } from '../../bills/waiting-bills'
 import { OWED } from '../../ledger/owed-bills'
@@ -18,29 +19,38 @@ export interface HouseToCollect extends Pick<HouseDebt, 'apart'> {
   arrearsIdr: number
   /** How many bills the arrears are from. */
   invoiceCount: number
-  /** This month's bill isn't out. */
+  /** This month's bill is still to come. */
   isWaiting: boolean
 }
 
 /** What a collector's round begins with. */
 export function loadCollectRound(context: ServiceContext, search: string) {
-  const waiting = listWaitingBills(context, presentMonth(context.db))
-  const houses = listHousesToCollect(context, search, new Set(waiting.map(({ memberId }) => memberId)))
+  const waitingBills = waitingBillsNote(context)
+  const isBilled = waitingBills ? readBilledHouses(context) : () => true
+  const houses = listHousesToCollect(context, search, isBilled)
   const unpaid = houses.filter(({ arrearsIdr }) => arrearsIdr > 0)
   return {
     blocks: collectorBlocks(context.db, context.user.id),
     houses,
     unpaidCount: unpaid.length,
     unpaidTotal: unpaid.reduce((sum, { arrearsIdr }) => sum + arrearsIdr, 0),
-    waitingBills: waitingBillsNote(context, waiting),
+    waitingBills,
   }
+}
+
+/** Whether a house's bill of this month is out, or paid ahead. */
+function readBilledHouses(context: ServiceContext): (memberId: string) => boolean {
+  const isOut = `i.period = ? AND i.status IN ('ISSUED', 'PART', 'PAID') AND NOT ${GIVEN_BACK}`
+  const bills = queryDuesInvoiceRows(context, isOut, [presentMonth(context.db)])
+  const billed = new Set(bills.map(({ memberId }) => memberId))
+  return memberId => billed.has(memberId)
 }
 
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
 function listHousesToCollect(
   context: ServiceContext,
   search: string,
-  waiting: ReadonlySet<string>,
+  isBilled: (memberId: string) => boolean,
 ): HouseToCollect[] {
   requirePermission(context, 'services.operate')
   const { db } = context
@@ -58,7 +68,7 @@ function listHousesToCollect(
         phone: canSeePayerPhones(context) ? contactPhone : null,
         arrearsIdr: rest,
         invoiceCount: bills,
-        isWaiting: waiting.has(id),
+        isWaiting: !isBilled(id),
         apart,
       }
     })
