@@ -17,6 +17,7 @@ import {
   requireDifference,
 } from '../../shared/cash-count'
 import { addDaysToKey, formatDayMonthShort } from '../../shared/dates'
+import { totalOf } from '../../shared/numbers'
 import { computeVivovBalances } from '../ledger/balances'
 import type { ClosingWork, MeasuredAmount } from './closings'
 import type { BalanceBlock, ClosingSnapshot } from './report/snapshot'
@@ -115,17 +116,17 @@ function savedCount(
 const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: number): boolean =>
   movedSince(db, accountId, at).some(amount => amount * gap > 0 && Math.abs(amount) <= Math.abs(gap))
 
-/** By one record, or by all that undid older ones. */
-const gapsExplainedSince = (db: AppDatabase, accountId: string, at: string): number[] => [
-  ...movedSince(db, accountId, at),
-  undoneSince(db, accountId, at),
-]
+/** By one record, by all that undid older ones, or by all that was paid out: who forgot an expense may have forgotten two. */
+function gapsExplainedSince(db: AppDatabase, accountId: string, at: string): number[] {
+  const moved = movedSince(db, accountId, at)
+  return [...moved, undoneSince(db, accountId, at), totalOf(moved.filter(amount => amount < 0))]
+}
 
 /** By what each record has changed the account. What was taken back explains nothing. */
 function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
   const moved = queryAll<{ amount: number }>(
     db,
-    `SELECT DISTINCT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
+    `SELECT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
        LEFT JOIN bill_payments surplus ON surplus.id = t.ref_id
      WHERE t.account_id = ? AND t.at >= ?
