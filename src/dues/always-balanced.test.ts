@@ -386,6 +386,21 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     },
   }
 
+  let foundUntil = 0
+  /** A loss of just what is cancelled later counts as noted by mistake: nobody has lost it. */
+  function findLosses(): void {
+    const found = queryAll<{ row: number; accountId: string; amount: number }>(
+      db,
+      `SELECT rowid AS row, account_id AS accountId, iif(direction = 'IN', amount, -amount) AS amount
+       FROM account_transactions WHERE ref_type = 'vivov_close_diff_void' AND rowid > ? ORDER BY rowid`,
+      [foundUntil],
+    )
+    for (const { row, accountId, amount } of found) {
+      real[accountId === box ? 'treasurer' : 'bank'] += amount
+      foundUntil = row
+    }
+  }
+
   function expectBalanced(where: string): void {
     const { accounts, funds } = computeVivovBalances(db)
     const money = real.owner + real.treasurer + real.collector + real.bank
@@ -425,6 +440,7 @@ test('whatever officers do, in whatever order, every rupiah is there once', asyn
     const name = oneOf([...names, ...often])
     const where = `step ${step}, ${name}`
     if (unlessRefused(() => acts[name]() ?? true, false)) done.add(name)
+    findLosses()
     expectBalanced(where)
     const changes = db.connection.totalChanges()
     repeatLast()
