@@ -53,6 +53,7 @@ test('a tab is as it was when another one has been open', async ({ page }) => {
   await page.getByTestId('nav-members').click()
   await page.getByTestId('members-search').fill('A-7')
   await page.getByTestId('member-A-7').click()
+  await expect(page.getByTestId('member-detail')).toBeVisible()
   await goBack(page)
   await page.getByTestId('nav-cash').click()
   await expect(page.getByTestId('cash-total')).toBeVisible()
