@@ -117,14 +117,16 @@ const bills = {
 
 const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000, KOSONG: 20_000 } }]
 
-/** The set-up has made the houses, though not A-6. */
+/** The set-up has made the houses, though not, which the street lacks. */
 async function setUpHouses({ ask, on }: Treasurer, startMonth = '2025-01'): Promise<string[]> {
   await on('2025-01-05')
   const numbers = [
     { block: 'A', first: 1, last: 5 },
-    { block: 'A', first: 7, last: 7 },
+    { block: 'A', first: 7, last: 8 },
   ]
-  return await ask('setup', 'setUp', { address: '', area: '', fees, houses: numbers, startMonth })
+  const ids = await ask('setup', 'setUp', { address: '', area: '', fees, houses: numbers, startMonth })
+  await ask('members', 'end', ids.at(-1)!, 'PINDAH')
+  return ids
 }
 
 /** What was in the box is counted before anybody thinks of typing it. */

@@ -1,19 +1,20 @@
 import { GIVEN_BACK } from '../../billing/invoices'
 import { neverIssued } from '../../billing/schedules/planned-invoices'
 import { redraftBills } from '../../billing/schedules/schedule-runs'
+import { requireBillSchedule } from '../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../core/audit-log'
-import { type AppDatabase, inTransaction, reviseRow, reviseRows } from '../../core/database'
+import { type AppDatabase, inTransaction, queryOne, reviseRow, reviseRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { requireVivovManage } from '../../group/rights'
 import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberStatus } from '../../shared/labels/members'
-import { nextMonthKey, periodDateRange } from '../../shared/periods'
+import { nextMonthKey, periodDateRange, previousPeriodKey } from '../../shared/periods'
 import { trimToNull } from '../../shared/text'
 import { saveAbsence, takeNewestTerms } from './fees/member-terms'
-import { getVivovMember, type VivovMember } from './members'
+import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 
-/** The member moved away, or takes part no more. This month is still billed; open bills can still be paid. */
+/** The member moved away, or takes part no more. Open bills can still be paid. */
 export function endMember(
   context: ServiceContext,
   memberId: string,
@@ -30,7 +31,7 @@ export function endMember(
   inTransaction(db, () => {
     reviseRow(db, 'vivov_members', memberId, { status, left_on: leftOn, occupancy })
     if (member.scheduleId) {
-      endSchedule(db, member.scheduleId, leftOn)
+      endSchedule(db, memberId, leftOn)
       redraftBills(db, member.scheduleId)
     }
     insertAuditLog(db, user.id, 'VIVOV_MEMBER_END', 'vivov_members', {
@@ -42,8 +43,24 @@ export function endMember(
 }
 
 /** The month in which they left is still billed. */
-export const endSchedule = (db: AppDatabase, scheduleId: string, leftOn: string): void =>
-  reviseRow(db, 'bill_schedules', scheduleId, { end_on: periodDateRange(leftOn.slice(0, 7)).last })
+export function endSchedule(db: AppDatabase, memberId: string, leftOn: string): void {
+  const member = getVivovMember(db, memberId)
+  const { start_on } = requireBillSchedule(db, member.scheduleId!)
+  const lastMonth = mayNotExist(db, member) ? previousPeriodKey(start_on.slice(0, 7)) : leftOn.slice(0, 7)
+  reviseRow(db, 'bill_schedules', member.scheduleId!, { end_on: periodDateRange(lastMonth).last })
+}
+
+/** The set-up may have made a number that the street lacks: nobody was ever known or billed there, and it owes nothing. */
+export const mayNotExist = (
+  db: AppDatabase,
+  { kind, contactName, contactPhone, scheduleId }: VivovMember,
+): boolean =>
+  kind === 'RUMAH' &&
+  isDefaultPayerName(contactName) &&
+  !contactPhone &&
+  !queryOne(db, 'SELECT 1 FROM bill_invoices WHERE schedule_id = ? AND issued_at IS NOT NULL LIMIT 1', [
+    scheduleId,
+  ])
 
 /** Billed again from next month on; the months in between stay free. */
 export function reactivateMember(context: ServiceContext, memberId: string): void {
@@ -64,9 +81,13 @@ export function reactivateMember(context: ServiceContext, memberId: string): voi
 
 function resumeBilling(context: ServiceContext, member: VivovMember, scheduleId: string): void {
   const { db } = context
-  const nextMonth = nextMonthKey(presentMonth(db))
+  const month = presentMonth(db)
+  const nextMonth = nextMonthKey(month)
+  const { end_on } = requireBillSchedule(db, scheduleId)
   continueSchedule(db, scheduleId, nextMonth)
-  const firstFree = member.leftOn ? nextMonthKey(member.leftOn.slice(0, 7)) : nextMonth
+  // Who is back in the same month was never away.
+  const lastDay = member.leftOn && member.leftOn < month ? (end_on ?? member.leftOn) : month
+  const firstFree = nextMonthKey(lastDay.slice(0, 7))
   if (firstFree < nextMonth) saveAbsence(context, scheduleId, firstFree)
   takeNewestTerms(context, member.id, nextMonth, 'Aktif lagi')
   redraftBills(db, scheduleId)

@@ -128,8 +128,8 @@ test('another class holds from the first month on until a bill is out, and then 
   const { db, context } = group
   const [livedIn, empty, , plot] = listMemberClasses(db).map(({ id }) => id)
   const add = (code: string, classId = livedIn) =>
-    createMemberFromForm(context, { code, classId, firstBilledMonth: '2025-01' })
-  const change = (id: string, classId: string) => updateVivovMember(context, id, { classId })
+    createMemberFromForm(context, { code, name: 'Ani', classId, firstBilledMonth: '2025-01' })
+  const change = (id: string, classId: string) => updateVivovMember(context, id, { name: 'Ani', classId })
   const [atOnce, free, billed, away] = [add('A-1'), add('A-2', plot), add('A-3'), add('A-4')]
   change(atOnce, empty)
   endMember(context, away, 'BERHENTI')
@@ -381,7 +381,7 @@ test('the house remembers who lived there', () => {
 
 test('who left owes this month but none of those until the return', () => {
   const { db, context } = group
-  const id = createMemberFromForm(context, { code: 'C-12', firstBilledMonth: '2025-01' })
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Ani', firstBilledMonth: '2025-01' })
   moveClock('2025-02-05')
   endMember(context, id, 'PINDAH', ' Ke Bandung ')
   expect(getVivovMember(db, id)).toMatchObject({
@@ -411,7 +411,7 @@ test('a bill that waits to be issued follows every change at once', () => {
   const { db, context } = group
   runVivovSetup(context, { address: '', area: '', fees: [], houses: [], startMonth: '2025-01', dueDay: 5 })
   moveClock('2025-01-28') // the drafts of February are written
-  const id = createMemberFromForm(context, { code: 'C-12', firstBilledMonth: '2025-01' })
+  const id = createMemberFromForm(context, { code: 'C-12', name: 'Ani', firstBilledMonth: '2025-01' })
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 50_000, '2025-02': 50_000 })
   const [{ id: feeId, prices, ...fee }] = listFeeCatalog(db)
   const dearer = Object.fromEntries(Object.entries(prices).map(([classId, price]) => [classId, price * 2]))
@@ -422,7 +422,7 @@ test('a bill that waits to be issued follows every change at once', () => {
   const permissions = new Set(context.user.permissions)
   permissions.delete('services.operate')
   const secretary = { ...context, user: { ...context.user, permissions } }
-  updateVivovMember(secretary, id, { classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
+  updateVivovMember(secretary, id, { name: 'Ani', classId: defaultClassFor(db, 'RUMAH', 'KOSONG') })
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 40_000, '2025-02': 40_000 })
   endMember(context, id, 'PINDAH')
   expect(billsOf(db, 'C-12')).toEqual({ '2025-01': 40_000 })

@@ -7,9 +7,15 @@ import { continueSchedule, endSchedule } from '../members/member-end'
  * holds: whoever lives there is billed, and is the only main contact.
  */
 export function followResidents(db: AppDatabase): void {
-  const schedules = queryAll<{ id: string; startOn: string; payer: string; leftOn: string | null }>(
+  const schedules = queryAll<{
+    id: string
+    memberId: string
+    startOn: string
+    payer: string
+    leftOn: string | null
+  }>(
     db,
-    `SELECT s.id, s.start_on AS startOn, m.customer_id AS payer, iif(m.status = 'AKTIF', NULL, m.left_on) AS leftOn
+    `SELECT s.id, m.id AS memberId, s.start_on AS startOn, m.customer_id AS payer, iif(m.status = 'AKTIF', NULL, m.left_on) AS leftOn
      FROM vivov_members m JOIN bill_schedules s ON s.id = m.schedule_id
      WHERE m.deleted_at IS NULL AND (m.status = 'AKTIF' OR m.left_on IS NOT NULL)
        AND (s.customer_id <> m.customer_id OR (m.status = 'AKTIF') <> (s.end_on IS NULL))`,
@@ -25,9 +31,9 @@ export function followResidents(db: AppDatabase): void {
   )
   if (schedules.length + contacts.length === 0) return
   inTransaction(db, () => {
-    for (const { id, startOn, payer, leftOn } of schedules) {
+    for (const { id, memberId, startOn, payer, leftOn } of schedules) {
       reviseRow(db, 'bill_schedules', id, { customer_id: payer })
-      if (leftOn) endSchedule(db, id, leftOn)
+      if (leftOn) endSchedule(db, memberId, leftOn)
       else continueSchedule(db, id, startOn.slice(0, 7))
     }
     for (const { id } of contacts) reviseRow(db, 'vivov_member_contacts', id, { to_on: todayKeyInZone(db) })

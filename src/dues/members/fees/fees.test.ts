@@ -313,7 +313,7 @@ test('nobody pays for the months away, though fees change from one of them on', 
   const save = (price: number, id?: string) =>
     saveFeeCatalogEntry(context, fee('Kas', { prices: { [classId]: price } }), id)
   const id = save(10_000)
-  const memberId = createMemberFromForm(context, { code: 'C-1', firstBilledMonth: '2025-01' })
+  const memberId = createMemberFromForm(context, { code: 'C-1', name: 'Ani', firstBilledMonth: '2025-01' })
   endMember(context, memberId, 'BERHENTI')
   moveClock('2025-03-05')
   reactivateMember(context, memberId)

@@ -240,7 +240,7 @@ test('whoever a list names in an empty house has moved in, unless only people ca
     'A-1 · Budi · 01 20 · 02 20 · 03 50 · 04 50',
     'A-2 · Warga A-2 · 01 20 · 02 20 · 03 20 · 04 20 · O:awal 85',
     'A-3 · Pak Edi · 01 20 · 02 20 · 03 20 · 04 20',
-    'A-4 · Warga A-4 · 01 50',
+    'A-4 · Warga A-4',
     'A-5 · Wati · 01 20 · 02 20 · 03 50 · 04 50',
   ])
 })
