@@ -1,3 +1,5 @@
+import { requireBillSchedule } from '../../../billing/schedules/schedule-terms'
+import type { AppDatabase } from '../../../core/database'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
@@ -14,9 +16,12 @@ import { loadMemberLink } from '../../community/links/answers/addresses'
 import { showRelief } from '../../community/reliefs/answers/relief-pages'
 import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { listMemberContacts } from '../contacts'
-import { getMemberClass } from '../fees/classes'
+import { defaultClassFor, getMemberClass, isEmptyHouseClass } from '../fees/classes'
+import { listBilledFees, monthlyDuesOf } from '../fees/fees'
 import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
-import { getVivovMember, shownContactName, shownName, shownPhone } from '../members'
+import { mayNotExist } from '../member-end'
+import { getVivovMember, shownContactName, shownName, shownPhone, type VivovMember } from '../members'
+import { hasPaidAhead } from '../paid-ahead'
 
 const LATEST_BILLS = 8
 
@@ -29,7 +34,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   requireServedBlock(context, member.block)
   const bills = listMemberBills(context, memberId)
   const open = bills.filter(({ isOwed }) => isOwed)
-  const issuedAhead = member.scheduleId ? lastIssuedMonth(db, member.scheduleId) : undefined
+  const canManage = canManageVivov(context)
   return {
     member: {
       ...member,
@@ -53,11 +58,34 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
     /** When the next bills are made. */
     draftDay: draftDay(db),
-    issuedAhead: issuedAhead && issuedAhead > presentMonth(db) ? issuedAhead : undefined,
-    canManage: canManageVivov(context),
+    ending: canManage && member.status === 'AKTIF' ? describeEnding(db, member) : undefined,
+    canManage,
     canOpenBills: canSeeBills(context),
     canTakePayment: canTakeDues(context) && (open.length > 0 || canPayAhead(context, memberId)),
   }
+}
+
+/** What an officer has to know before the member is ended. */
+function describeEnding(db: AppDatabase, member: VivovMember) {
+  const { scheduleId, customerId } = member
+  const month = presentMonth(db)
+  const issuedAhead = scheduleId ? lastIssuedMonth(db, scheduleId) : undefined
+  const firstMonth = scheduleId ? requireBillSchedule(db, scheduleId).start_on.slice(0, 7) : month
+  return {
+    isBilledThisMonth: !mayNotExist(db, member) && firstMonth <= month,
+    /** Of a later month whose bill is out: it stays. */
+    issuedAhead: issuedAhead && issuedAhead > month ? issuedAhead : undefined,
+    hasPaidAhead: Boolean(scheduleId && customerId && hasPaidAhead(db, scheduleId, customerId)),
+    emptyHouses: emptyHousesPrice(db, member),
+  }
+}
+
+/** Of a house whose owner may go on paying when nobody lives there. */
+function emptyHousesPrice(db: AppDatabase, { kind, classId }: VivovMember) {
+  const emptyId = defaultClassFor(db, 'RUMAH', 'KOSONG')
+  if (kind !== 'RUMAH' || !emptyId || emptyId === classId || !isEmptyHouseClass(db, emptyId)) return undefined
+  const price = monthlyDuesOf(listBilledFees(db), emptyId)
+  return price > 0 ? { className: getMemberClass(db, emptyId)!.name, price } : undefined
 }
 
 /** The latest first. */

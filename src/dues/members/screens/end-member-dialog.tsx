@@ -3,8 +3,10 @@ import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
 import { ChoiceChipRow } from '../../../page/fields/choice-chips'
 import { TextField } from '../../../page/fields/text-field'
+import { Text } from '../../../page/layout/text'
 import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
+import { formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
 import type { VivovMember } from '../members'
 
@@ -12,8 +14,7 @@ interface EndMemberDialogProps {
   member: VivovMember
   /** The group bills months. */
   isBilledMonthly: boolean
-  /** Of a later month whose bill is out: it stays. */
-  issuedAhead?: string
+  ending: NonNullable<Answer<'members', 'detail'>['ending']>
   close: Close<void>
 }
 
@@ -33,7 +34,7 @@ function describeArisanPart({ isDrawn, hasWon }: NonNullable<Answer<'arisan', 'p
 export function EndMemberDialog({
   member: { id, code, kind },
   isBilledMonthly,
-  issuedAhead,
+  ending: { isBilledThisMonth, issuedAhead, hasPaidAhead, emptyHouses },
   close,
 }: EndMemberDialogProps) {
   const isHouse = kind === 'RUMAH'
@@ -56,18 +57,30 @@ export function EndMemberDialog({
         issuedAhead && (
           <SaveHint tone="info">
             Tagihan sampai {formatPeriodLabel(issuedAhead)} sudah terbit dan tidak berubah.
+            {hasPaidAhead &&
+              ' Uangnya diminta kembali? Batalkan pembayaran tiap bulannya, jangan catat "Uang keluar".'}
           </SaveHint>
         )
       }
     >
-      {[
-        (isBilledMonthly || !arisanPart) && 'Bulan ini masih ditagih, bulan depan tidak.',
-        arisanPart && describeArisanPart(arisanPart, isHouse),
-        'Riwayat bayar tetap tersimpan.',
-        isHouse && 'Bila ada warga baru, pakai "Warga baru".',
-      ]
-        .filter(Boolean)
-        .join(' ')}
+      <Text>
+        {[
+          (isBilledMonthly || !arisanPart) &&
+            (isBilledThisMonth
+              ? 'Bulan ini masih ditagih, bulan depan tidak.'
+              : 'Bulan ini dan seterusnya tidak ditagih.'),
+          arisanPart && describeArisanPart(arisanPart, isHouse),
+          'Riwayat bayar tetap tersimpan.',
+          isHouse && 'Bila ada warga baru, pakai "Warga baru".',
+        ]
+          .filter(Boolean)
+          .join(' ')}
+      </Text>
+      {emptyHouses && (
+        <Text>
+          {`Rumah kosong tetap bayar ${formatRupiah(emptyHouses.price)}? Batalkan, lalu pilih golongan "${emptyHouses.className}" lewat tombol pensil.`}
+        </Text>
+      )}
       {isHouse && (
         <ChoiceChipRow
           label="Status"

@@ -152,10 +152,10 @@ function MemberContacts({ detail: { member, contacts, canManage }, onEdit }: Mem
   )
 }
 
-function MemberStatusButton({ detail: { member, draftDay, issuedAhead } }: { detail: MemberDetail }) {
-  const { id, code, kind, status } = member
+function MemberStatusButton({ detail: { member, draftDay, ending } }: { detail: MemberDetail }) {
+  const { id, code, kind } = member
   const reactivate = useAction('members', 'reactivate', { done: `${code} aktif lagi mulai bulan depan` })
-  if (status !== 'AKTIF')
+  if (!ending)
     return (
       <Button busy={reactivate.busy} onClick={() => reactivate(id)} testId="member-reactivate">
         Aktif lagi
@@ -168,7 +168,7 @@ function MemberStatusButton({ detail: { member, draftDay, issuedAhead } }: { det
           <EndMemberDialog
             member={member}
             isBilledMonthly={draftDay !== undefined}
-            issuedAhead={issuedAhead}
+            ending={ending}
             close={close}
           />
         ))
