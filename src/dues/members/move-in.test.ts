@@ -13,6 +13,8 @@ import { payMemberInvoices } from '../bills/pay-member-invoices'
 import { approveVivovRelief } from '../community/reliefs/decide-relief'
 import { listVivovReliefs, reliefsEndingSoon } from '../community/reliefs/reliefs'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
+import { loadMemberDetail } from './answers/member-detail'
+import { defaultClassFor } from './fees/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees/fees'
 import type { MemberDraft } from './member-draft'
 import { endMember, reactivateMember } from './member-end'
@@ -301,6 +303,43 @@ test.each([
   const { contactName: name, contactPhone, ...opened } = member!
   await group.ask('members', 'save', house, { ...opened, name, phone: contactPhone, note: 'Pagar hijau' })
   expect(known()).toEqual(before)
+})
+
+test('who gives a house up, or notes newcomers, reads what is true of that house', () => {
+  const { context } = group
+  const ending = () => loadMemberDetail(context, house).ending
+  const emptyHouses = { className: 'Rumah kosong', price: 20_000 }
+  const paidAhead = 'Sampai Desember 2025 sudah dibayar warga lama.'
+  add({ code: 'A-4', firstBilledMonth: '2025-01' })
+  expect(ending()).toMatchObject({ isBilledThisMonth: false, hasPaidAhead: false, emptyHouses })
+  add(family)
+  const payment = {
+    memberId: house,
+    invoiceIds: [],
+    monthsAhead: 12,
+    amount: 600_000,
+    method: 'CASH',
+    key: 'k',
+  }
+  const paid = payMemberInvoices(context, payment)
+  expect(loadMemberDetail(context, house).bills).toHaveLength(12)
+  expect(ending()).toEqual({
+    isBilledThisMonth: true,
+    issuedAhead: '2025-12',
+    hasPaidAhead: true,
+    emptyHouses,
+  })
+  expect(tellNewBills(context, house)).toContain(paidAhead)
+  moveInto('Ani')
+  expect([ending()?.hasPaidAhead, tellNewBills(context, house).includes(paidAhead)]).toEqual([false, true])
+  for (const { paymentId } of paid) cancelBillPayment(context, paymentId, 'pindah')
+  expect(tellNewBills(context, house)).toBe('Ditagih mulai Februari 2025: Rumah dihuni, Rp50.000.')
+  updateVivovMember(context, house, {
+    name: 'Ani',
+    occupancy: 'KOSONG',
+    classId: defaultClassFor(group.db, 'RUMAH', 'KOSONG'),
+  })
+  expect(ending()?.emptyHouses).toBeUndefined()
 })
 
 test('an active house keeps its prices, but its reliefs end with who had them', () => {

@@ -40,6 +40,7 @@ import { newestTerms } from './fees/newest-terms'
 import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
 import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { paidAheadUntil } from './paid-ahead'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
@@ -96,7 +97,17 @@ export function moveIn(
 export function tellNewBills(context: ServiceContext, memberId: string): string {
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
-  return `${newBillsText(context.db, member)} ${otherWayToNote(member)}`.trim()
+  return [newBillsText(context.db, member), paidAheadText(context.db, member), otherWayToNote(member)]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** Who left may want the money back: as an expense, nobody would be asked for those months. */
+export function paidAheadText(db: AppDatabase, { scheduleId }: VivovMember): string {
+  const until = scheduleId && paidAheadUntil(db, scheduleId)
+  return until
+    ? `Sampai ${formatPeriodLabel(until)} sudah dibayar warga lama. Uangnya dikembalikan? Batalkan pembayaran tiap bulannya.`
+    : ''
 }
 
 function otherWayToNote(member: VivovMember): string {

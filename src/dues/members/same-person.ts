@@ -9,7 +9,7 @@ import { leftUnbilled, OWED } from '../ledger/owed-bills'
 import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
 import { type BillTo, isDefaultPayerName, type VivovMember } from './members'
-import { type Newcomer, newBillsText } from './move-in'
+import { type Newcomer, newBillsText, paidAheadText } from './move-in'
 
 /*
  * Whoever is typed over a member's contact may be the same person, mended, or somebody new. Where money or another member
@@ -122,7 +122,9 @@ function changedPersonQuestion(
 
 /** The answer names those who were there before: without a word, they would seem to be billed. */
 const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
-  `${answer} ${newBillsText(db, member, typed, 'Yang baru ditagih')}`.trimEnd()
+  [answer, newBillsText(db, member, typed, 'Yang baru ditagih'), paidAheadText(db, member)]
+    .filter(Boolean)
+    .join(' ')
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)

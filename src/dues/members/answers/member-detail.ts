@@ -4,7 +4,7 @@ import { requirePermission, type ServiceContext } from '../../../core/service-co
 import { requireServedBlock } from '../../../group/collector-blocks'
 import { groupKindWords } from '../../../group/group-kind'
 import { canManageVivov, canSeeBills, canSeeNames, canTakeDues, isCollectorUser } from '../../../group/rights'
-import { presentMonth } from '../../../group/settings'
+import { presentMonth, todayKeyInZone } from '../../../group/settings'
 import { totalOf } from '../../../shared/numbers'
 import { compareByCodeUnits } from '../../../shared/text'
 import { canPayAhead } from '../../bills/answers/payment-form'
@@ -35,6 +35,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const bills = listMemberBills(context, memberId)
   const open = bills.filter(({ isOwed }) => isOwed)
   const canManage = canManageVivov(context)
+  const today = todayKeyInZone(db)
   return {
     member: {
       ...member,
@@ -53,7 +54,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
       : [],
     link: loadMemberLink(context, member),
     reliefs: listVivovReliefs(db, { memberId }).map(relief => showRelief(context, relief)),
-    bills: bills.slice(0, LATEST_BILLS),
+    /** With every month that is paid ahead: whoever wants that money back has each of them cancelled here. */
+    bills: bills.filter(({ paid, dueOn }, place) => place < LATEST_BILLS || (paid > 0 && dueOn > today)),
     /** Of all bills: it is what the payment form will ask for. */
     openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
     /** When the next bills are made. */
