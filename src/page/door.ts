@@ -122,13 +122,13 @@ function useSame<T>(value: T): T {
   return useMemo(() => value, [key])
 }
 
-interface ActionOptions<Result> {
+interface ActionOptions<Result, Sent extends unknown[]> {
   /** What to say after success. */
   done?: string | ((result: Result) => string | undefined)
   /** Runs after success, when the fresh answers are on screen; not when its page has been closed meanwhile. */
   then?: (result: Result) => void
-  /** Takes an error that belongs into the form; answers whether it did. */
-  failed?: (error: unknown) => boolean
+  /** Takes an error that belongs into the form, with what was sent; answers whether it did. */
+  failed?: (error: unknown, ...sent: Sent) => boolean
 }
 
 /** An action that went well. What follows it has yet to be set off. */
@@ -142,7 +142,7 @@ export interface Success<Result> {
 export function useAction<F extends Feature, E extends Named<F, 'write'>>(
   feature: F,
   entry: E,
-  { done, then, failed }: ActionOptions<Answer<F, E>> = {},
+  { done, then, failed }: ActionOptions<Answer<F, E>, Args<F, E>> = {},
 ) {
   const { isOpen, forgetChanges, wasDiscarded, beginSaving } = useLayerPlace()
 
@@ -181,7 +181,7 @@ export function useAction<F extends Feature, E extends Named<F, 'write'>>(
       return result
     } catch (error) {
       recordError(error, 'page')
-      if (!failed?.(error)) showErrorSnackbar(error)
+      if (!failed?.(error, ...args)) showErrorSnackbar(error)
       return undefined
     }
   }

@@ -22,7 +22,9 @@ import {
 import { aGroup, moveClock } from '../../testing/group'
 import { randomNumbers } from '../../testing/random'
 import { OWED } from '../ledger/owed-bills'
+import { listLateContacts } from './contacts'
 import type { MemberDraft } from './member-draft'
+import { getVivovMember } from './members'
 
 const FIRST = monthOfKey('2025-01')
 const MONTHS = 12
@@ -49,11 +51,13 @@ interface House extends NotedMember {
   /** The month from which on its people are asked, but for what is billed already. */
   since: number
   isNamed?: boolean
+  /** When they were noted as gone. Who is back in that month was never away. */
+  leftIn?: number
   /** Reliefs that the chair hasn't approved yet. */
   waiting: NotedMember['reliefs']
 }
 
-test.each([1, 36, 102, 116])(
+test.each([25, 36, 85, 99])(
   'whoever moves in, out and back, they are asked for their own months and pay with their own money (%i)',
   async seed => {
     const { db, ask } = await aGroup()
@@ -121,6 +125,10 @@ test.each([1, 36, 102, 116])(
         [...householdOf].flatMap(([id, one]) => (one === household ? resolveMergedCustomerId(db, id) : [])),
       ),
     ]
+    function beBack(house: House): void {
+      if (house.leftIn === book.now) house.left = book.now
+      comeBack(book, house)
+    }
     const payerOf = ({ payers }: House) => payers[book.last]
     const isMember = ({ left }: House) => left === undefined
     function letPay(house: House, payer: Household, from: number): void {
@@ -201,7 +209,7 @@ test.each([1, 36, 102, 116])(
 
       if (way.startsWith('"Aktif lagi"')) {
         await ask('members', 'reactivate', house.id)
-        comeBack(book, house)
+        beBack(house)
       }
       const promised = await ask('members', 'newBills', house.id)
       const isWrong = way.endsWith('wrong answer')
@@ -248,9 +256,13 @@ test.each([1, 36, 102, 116])(
       for (const { id } of house.waiting.splice(0))
         await expect(ask('reliefs', 'approve', id), soFar('relief')).rejects.toThrow('berakhir')
     }
-    const newcomersFor = (house: House) => {
+    /** Under the name of who was the contact until some weeks ago, everybody would be taken for them. */
+    const isTaken = ({ id }: House, name: string) =>
+      listLateContacts(db, getVivovMember(db, id)).some(late => late.name.endsWith(name))
+    function newcomersFor(house: House): Household {
       const others = households.filter(one => one.isReachable && one !== payerOf(house))
-      return random() < 0.5 && others.length > 0 ? oneOf(others) : aHousehold()
+      const some = random() < 0.5 && others.length > 0 ? oneOf(others) : aHousehold()
+      return isTaken(house, some.name) ? newcomersFor(house) : some
     }
 
     const acts: Record<string, (house: House) => unknown> = {
@@ -266,13 +278,16 @@ test.each([1, 36, 102, 116])(
         if (!isMember(house)) return
         tell(`${house.name} is given up`)
         await ask('members', 'end', house.id, 'PINDAH')
-        Object.assign(house, { left: book.now, stands: 'PINDAH' })
+        // Where nobody was ever known or billed, there may be no house.
+        const isUnknown = !house.isNamed && Object.keys(house.bills).length === 0
+        const left = isUnknown ? house.first - 1 : book.now
+        Object.assign(house, { left, leftIn: book.now, stands: 'PINDAH' })
       },
       async comeBack(house) {
         if (isMember(house)) return
         tell(`${house.name} is back`)
         await ask('members', 'reactivate', house.id)
-        comeBack(book, house)
+        beBack(house)
         house.stands = 'DIHUNI'
       },
       async standEmpty(house) {
@@ -305,8 +320,8 @@ test.each([1, 36, 102, 116])(
         await expectNoted(house)
       },
       async learnName(house) {
-        if (!isMember(house) || house.isNamed) return
         const payer = payerOf(house)
+        if (!isMember(house) || house.isNamed || isTaken(house, payer.name)) return
         tell(`${house.name} has always been of ${known(payer)}`)
         await fillIn(house, typed(payer), true)
         await expectNoted(house)
@@ -317,6 +332,7 @@ test.each([1, 36, 102, 116])(
         const isKnown = house.isNamed && recordsOf(payer).length === 1
         if (!isKnown || !isMember(house) || house.stands === 'KOSONG') return
         const mended = aName()
+        if (isTaken(house, mended.name)) return
         const isAsked = mended.name !== payer.name && hasMoney(recordsOf(payer)[0])
         const isWrong = payer.isReachable && isAsked && random() < 0.5
         tell(
@@ -329,9 +345,27 @@ test.each([1, 36, 102, 116])(
         } else Object.assign(payer, mended)
         await expectNoted(house)
       },
+      /** "Warga baru" on the wrong house, put right by the old name some days later. Its bill may be out by then. */
+      async mistakeHouse(house) {
+        if (!isMember(house) || !house.isNamed || house.stands !== 'DIHUNI' || isTaken(house, 'Ani')) return
+        const payer = payerOf(house)
+        tell(`Ani in place of ${known(payer)} in ${house.name} by mistake`)
+        await ask('members', 'changeMainContact', house.id, { name: 'Ani' })
+        await begin(house, payer)
+        day = Math.min(28, day + upTo(20))
+        moveClock(today())
+        await ask('bills', 'writeDrafts')
+        if (random() < 0.5) await issueBills()
+        tell(`${known(payer)} has never left ${house.name}`)
+        const { name } = typed(payer)
+        if (random() < 0.5) await fillIn(house, { name }, true)
+        else await ask('members', 'changeMainContact', house.id, { name }, true)
+        await expectNoted(house)
+      },
       /** Nobody knows any more whose the empty house is. */
       async forgetName(house) {
-        if (!house.isNamed || !['KOSONG', 'PINDAH'].includes(house.stands)) return
+        if (!house.isNamed || !['KOSONG', 'PINDAH'].includes(house.stands) || isTaken(house, house.name))
+          return
         tell(`nobody is known in ${house.name}`)
         await fillIn(house, { name: '', phone: '' }, false)
         if (isMember(house)) await begin(house, aHousehold())

@@ -17,6 +17,7 @@ import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
+import { addDaysToKey } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
@@ -48,7 +49,7 @@ export const listMemberContacts = (db: AppDatabase, memberId: string): MemberCon
     db,
     `SELECT k.id, c.id AS customerId, c.name, c.phone, k.role, k.from_on AS fromOn, k.to_on AS toOn
      FROM vivov_member_contacts k ${joinContact('k.customer_id')}
-     WHERE k.member_id = ? AND k.deleted_at IS NULL AND c.id IS NOT NULL ORDER BY k.to_on IS NOT NULL, k.role, k.from_on DESC`,
+     WHERE k.member_id = ? AND k.deleted_at IS NULL AND c.id IS NOT NULL ORDER BY k.to_on IS NOT NULL, k.role, k.from_on DESC, k.created_at DESC`,
     [memberId],
   )
 
@@ -155,10 +156,7 @@ export function findPerson(db: AppDatabase, { name, phone }: ContactInput): stri
   return person?.id
 }
 
-/**
- * Who moves in, if the books know them. Whoever was the main contact until today and is named once more has never left, be
- * there a number or not: a slip is put right.
- */
+/** Who moves in, if the books know them. A late main contact who is named once more is the same, also without his number. */
 export function findNewcomer(
   db: AppDatabase,
   member: VivovMember,
@@ -166,12 +164,24 @@ export function findNewcomer(
 ): string | undefined {
   if (isDefaultPayerName(member.contactName) && isDefaultPayerName(name)) return undefined
   const isNamedSo = member.kind === 'RUMAH' ? isNameOfOne : isSameName
-  const isBack = (known: MemberContact) =>
-    known.toOn === todayKeyInZone(db) &&
-    known.customerId !== member.customerId &&
-    isNamedSo(known.name, name) &&
-    (!phone || isNumberOf(member, phone))
-  return findPerson(db, { name, phone }) ?? listMemberContacts(db, member.id).find(isBack)?.customerId
+  const isBack = (late: MemberContact) =>
+    isNamedSo(late.name, name) &&
+    (!phone ||
+      !late.phone ||
+      [member.contactPhone, late.phone].some(own => isNumberOf({ ...member, contactPhone: own }, phone)))
+  const late = isNamedSo(member.contactName, name) ? undefined : listLateContacts(db, member).find(isBack)
+  return late?.customerId ?? findPerson(db, { name, phone })
+}
+
+/** Newcomers in the wrong house are often noticed when its bill is out. */
+const DAYS_TO_PUT_RIGHT = 31
+
+/** Who was the main contact until some weeks ago. */
+export function listLateContacts(db: AppDatabase, { id, customerId }: VivovMember): MemberContact[] {
+  const since = addDaysToKey(todayKeyInZone(db), -DAYS_TO_PUT_RIGHT)
+  return listMemberContacts(db, id).filter(
+    late => late.role === 'UTAMA' && (late.toOn ?? '') >= since && late.customerId !== customerId,
+  )
 }
 
 /** Forms of address aside. */

@@ -14,6 +14,7 @@ import { approveVivovRelief } from '../community/reliefs/decide-relief'
 import { listVivovReliefs, reliefsEndingSoon } from '../community/reliefs/reliefs'
 import { requestVivovRelief } from '../community/reliefs/request-relief'
 import { loadMemberDetail } from './answers/member-detail'
+import { addSecondContact } from './contacts'
 import { defaultClassFor } from './fees/classes'
 import { applyFeeChangeToMembers, listFeeCatalog, saveFeeCatalogEntry } from './fees/fees'
 import type { MemberDraft } from './member-draft'
@@ -182,6 +183,58 @@ const stories = {
     },
     now: ['1 2 3 4 5 6: 50'],
     before: [],
+  },
+  'who was followed by mistake is put right by his name when bills are out, and has never left': {
+    live() {
+      add({ ...family, phone: null })
+      changeMainContact(group.context, house, { name: 'Ani' })
+      issue('2025-01-06')
+      moveClock('2025-02-04')
+      expect(() => moveInto('Pak Budi')).toThrow(
+        'Ani tercatat di A-1 sejak 5 Januari 2025, dengan tagihan Rp50.000.',
+      )
+      promise = undefined
+      changeMainContact(group.context, house, { name: 'Pak Budi' }, true)
+    },
+    now: ['1 2 3 4 5 6: 50'],
+    before: [],
+  },
+  'so he is by the form, without a question for a month that was forgotten': {
+    live() {
+      add({ ...family, phone: null })
+      changeMainContact(group.context, house, { name: 'Ani', phone })
+      moveClock('2025-02-04')
+      updateVivovMember(group.context, house, { name: 'Budi', phone })
+      expect(getVivovMember(group.db, house).contactPhone).toBeNull()
+    },
+    now: ['1 2 3 4 5 6: 50'],
+    before: [],
+  },
+  'who comes back after some weeks leaves the bills of that time to whom they were sent': {
+    live() {
+      add(family)
+      changeMainContact(group.context, house, { name: 'Ani' })
+      issue('2025-01-06')
+      moveClock('2025-02-04')
+      changeMainContact(group.context, house, { name: 'Budi' }, false)
+    },
+    now: ['2 3 4 5 6: 50'],
+    before: ['1: 50'],
+  },
+  'what was paid in the wrong name stays as it is, and who is back isn’t taken for his wife': {
+    live() {
+      add({ ...family, name: 'Pak Oki', phone: null })
+      addSecondContact(group.context, house, { name: 'Bu Oki', phone })
+      const { customerId } = getVivovMember(group.db, house)
+      changeMainContact(group.context, house, { name: 'Ani' })
+      issue('2025-01-06')
+      const [{ id }] = loadMemberDetail(group.context, house).bills
+      payMemberInvoices(group.context, { invoiceIds: [id], amount: 20_000, method: 'CASH', key: 'k' })
+      changeMainContact(group.context, house, { name: 'Pak Oki', phone })
+      expect(getVivovMember(group.db, house)).toMatchObject({ customerId, contactPhone: phone })
+    },
+    now: ['2 3 4 5 6: 50'],
+    before: ['1: 50'],
   },
   'a month that was forgotten is still asked of who left': {
     live() {

@@ -8,7 +8,7 @@ import { nameKey } from '../../customers/auto-merge'
 import { createCustomer } from '../../customers/customers'
 import { renewTrackCode } from '../../group/link-info'
 import { requireVivovManage } from '../../group/rights'
-import { presentMonth, todayKeyInZone } from '../../group/settings'
+import { todayKeyInZone } from '../../group/settings'
 import { padTwo } from '../../shared/dates'
 import { isLivedInAgain, paysAsLivedIn, standsEmpty } from '../../shared/empty-houses'
 import { newInvalidError } from '../../shared/errors'
@@ -41,6 +41,7 @@ import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
 import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
 import { paidAheadUntil } from './paid-ahead'
+import { findMistake, listBillsInWrongName } from './wrong-newcomer'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
@@ -53,14 +54,27 @@ export interface Newcomer extends ContactInput {
   occupancy?: Occupancy | null
   /** They are billed for no month before it. */
   firstMonth?: string
+  /** In this month others were noted here by mistake: what is billed since is theirs. */
+  mistakeIn?: string
 }
 
-/** "Warga baru" */
-export function changeMainContact(context: ServiceContext, memberId: string, input: ContactInput): void {
+/**
+ * "Warga baru". `isSamePerson` answers the question with which a former contact's name may be refused. Answers whether that
+ * put a mistake right.
+ */
+export function changeMainContact(
+  context: ServiceContext,
+  memberId: string,
+  input: ContactInput,
+  isSamePerson?: boolean,
+): boolean {
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
-  moveIn(context, member, contact, findNewcomer(context.db, member, contact))
+  const known = findNewcomer(context.db, member, contact)
+  const mistakeIn = findMistake(context.db, member, known, isSamePerson)
+  moveIn(context, member, { ...contact, mistakeIn }, known)
+  return mistakeIn !== undefined
 }
 
 /**
@@ -80,6 +94,8 @@ export function moveIn(
     if (scheduleId) redraftBills(db, scheduleId)
     const { house, bills } = planMove(db, member, newcomer)
     const customerId = recordOf(context, member, newcomer, known)
+    for (const bill of newcomer.mistakeIn ? listBillsInWrongName(db, member) : [])
+      reviseRow(db, 'bill_invoices', bill.id, { customer_id: customerId })
     reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
     startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn })
     endContactPeriod(db, id, 'KEDUA')
@@ -153,7 +169,7 @@ export function classOfSame(db: AppDatabase, member: VivovMember, typed: Newcome
 
 /** A cleared name alone is nobody who moves in: the house stays as it is noted, and an ended one isn't billed. */
 function planMove(db: AppDatabase, member: VivovMember, newcomer: Newcomer) {
-  const { name, occupancy = member.occupancy, classId = member.classId, firstMonth } = newcomer
+  const { name, occupancy = member.occupancy, classId = member.classId } = newcomer
   const isNobody = isDefaultPayerName(name) && !isLivedInAgain(member, occupancy)
   // Chosen just now: a new owner doesn't live there yet.
   const staysEmpty = occupancy === 'KOSONG' && member.occupancy !== 'KOSONG'
@@ -167,7 +183,7 @@ function planMove(db: AppDatabase, member: VivovMember, newcomer: Newcomer) {
         class_id: !staysEmpty && isEmptyHouseClass(db, classId) ? defaultClassFor(db, 'RUMAH') : classId,
       }
   const isBilled = house.status === 'AKTIF'
-  return { house, bills: isBilled ? planBills(db, member, house.class_id ?? null, firstMonth) : undefined }
+  return { house, bills: isBilled ? planBills(db, member, house.class_id ?? null, newcomer) : undefined }
 }
 
 type PlannedBills = NonNullable<ReturnType<typeof planBills>>
@@ -176,24 +192,26 @@ type PlannedBills = NonNullable<ReturnType<typeof planBills>>
  * An active house keeps its terms: a new price may wait for its month. The newest hold where it was ended or gets another
  * class.
  */
-function planBills(db: AppDatabase, member: VivovMember, classId: string | null, notBefore = '') {
+function planBills(db: AppDatabase, member: VivovMember, classId: string | null, newcomer: Newcomer) {
   const billed = findBilledMember(db, member.id)
   if (!billed) return undefined
   const standing = loadMemberTerms(db, billed)
   const schedule = requireBillSchedule(db, billed.schedule_id)
   const { issued } = storedPeriods(db, schedule.id)
-  let startMonth = [presentMonth(db), schedule.start_on.slice(0, 7), notBefore].sort()[2]
+  const since = newcomer.mistakeIn ?? todayKeyInZone(db)
+  let startMonth = [since.slice(0, 7), schedule.start_on.slice(0, 7), newcomer.firstMonth ?? ''].sort()[2]
   const wasEnded = member.status !== 'AKTIF' || isStillAway(db, billed, startMonth)
   const takesNewest = wasEnded || classId !== member.classId
   const termsIn = (month: string) =>
     takesNewest ? newestTerms(db, { ...billed, class_id: classId }, month) : termsOfMonth(standing, month)!
   const dueOn = (month: string) => `${month}-${padTwo(termsIn(month).due.day ?? 1)}`
-  while (dueOn(startMonth) < todayKeyInZone(db)) startMonth = nextMonthKey(startMonth)
+  while (dueOn(startMonth) < since) startMonth = nextMonthKey(startMonth)
   // Months that who left has paid ahead become theirs if the money is given back.
   let firstMonth = startMonth
   while (issued.has(firstMonth)) firstMonth = nextMonthKey(firstMonth)
   return {
     scheduleId: schedule.id,
+    since,
     startMonth,
     startOn: dueOn(startMonth),
     takesNewest,
@@ -208,7 +226,7 @@ function startBills(
   context: ServiceContext,
   memberId: string,
   customerId: string,
-  { scheduleId, startMonth, startOn, firstMonth, takesNewest }: PlannedBills,
+  { scheduleId, since, startMonth, startOn, firstMonth, takesNewest }: PlannedBills,
 ): void {
   const { db } = context
   continueSchedule(db, scheduleId, startMonth)
@@ -219,7 +237,7 @@ function startBills(
     'bill_invoices',
     { customer_id: customerId },
     `schedule_id = ? AND status IN ${BEFORE_ISSUE} AND period >= ? AND period_from >= ?`,
-    [scheduleId, startMonth, todayKeyInZone(db)],
+    [scheduleId, startMonth, since],
   )
   for (const relief of listOpenReliefs(db, memberId, firstMonth))
     endRelief(context, relief, previousPeriodKey(firstMonth))
@@ -239,7 +257,11 @@ function recordOf(
   known: string | undefined,
 ): string {
   const { db } = context
-  if (known && known !== member.customerId) return known
+  if (known && known !== member.customerId) {
+    // Who is back by the name alone may have a number now.
+    if (phone) reviseRows(db, 'customers', { phone }, 'id = ? AND phone IS NULL', [known])
+    return known
+  }
   const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
   if (known) {
     const ownsMore = membersOfContact(db, known, member.id).length > 0

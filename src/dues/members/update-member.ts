@@ -24,6 +24,7 @@ import { reactivateMember } from './member-end'
 import { getVivovMember, type VivovMember } from './members'
 import { classOfSame, moveIn, type Newcomer } from './move-in'
 import { isNewcomer } from './same-person'
+import { findMistake } from './wrong-newcomer'
 
 /**
  * Keeps the contact, the numbers of the bills and what is billed in step with the member. `isSamePerson` answers the
@@ -52,8 +53,11 @@ export function updateVivovMember(
 
   const typed = { name, phone, occupancy, billTo, classId }
   const known = findNewcomer(db, member, typed)
-  const isLeftNumber = !known && isNumberOf(member, phone)
-  const isNew = isSamePerson === undefined ? isNewcomer(db, member, typed, known) : !isSamePerson
+  const isLeftNumber = known !== member.customerId && isNumberOf(member, phone)
+  const mistakeIn = findMistake(db, member, known, isSamePerson)
+  const isNew =
+    mistakeIn !== undefined ||
+    (isSamePerson === undefined ? isNewcomer(db, member, typed, known) : !isSamePerson)
 
   inTransaction(db, () => {
     reviseRow(db, 'vivov_members', memberId, { code, block, number, bill_to: billTo, note })
@@ -62,7 +66,7 @@ export function updateVivovMember(
       code,
     ])
     // A number that still stands in the form belongs to who left.
-    if (isNew) moveIn(context, member, isLeftNumber ? { ...typed, phone: null } : typed, known)
+    if (isNew) moveIn(context, member, { ...typed, phone: isLeftNumber ? null : phone, mistakeIn }, known)
     else mendMember(context, member, typed)
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {

@@ -4,6 +4,8 @@ import { useAction, useAnswer } from '../../../page/door'
 import { PhoneField, TextField } from '../../../page/fields/text-field'
 import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
+import type { ContactInput } from '../contacts'
+import { askedIfSame } from './member-saving'
 
 interface MemberDialogProps {
   member: { id: string; code: string }
@@ -24,16 +26,20 @@ export function SecondContactDialog({ member: { id }, close }: MemberDialogProps
 /** New people live in the house. */
 export function NewResidentDialog({ member: { id, code }, close }: MemberDialogProps) {
   const hint = useAnswer('members', 'newBills', id)
+  const send = (contact: ContactInput, isSamePerson?: boolean) => {
+    save(id, contact, isSamePerson)
+  }
   const save = useAction('members', 'changeMainContact', {
-    done: 'Warga baru dicatat. Riwayat rumah tetap.',
+    done: wasMistake => (wasMistake ? 'Nama warga dibetulkan' : 'Warga baru dicatat. Riwayat rumah tetap.'),
     then: () => close(),
+    failed: (error, _, contact) => askedIfSame(error, isSame => send(contact, isSame)),
   })
   return (
     <ContactDialog
       title={`Warga baru di ${code}`}
       hint={hint && <SaveHint tone="info">{hint}</SaveHint>}
       busy={save.busy}
-      save={contact => save(id, contact)}
+      save={send}
       close={close}
     />
   )

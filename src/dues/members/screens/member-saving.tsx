@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { Button } from '../../../page/buttons/button'
 import { DialogFrame } from '../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../page/door'
@@ -9,46 +8,43 @@ import { removeNikNumbers } from '../../../shared/nik'
 import type { MemberDraft } from '../member-draft'
 import type { SamePersonQuestion } from '../same-person'
 
-type Filled = MemberDraft & { note: string }
-
 /** Saves the form of a member, a new one without an id, and asks what only people know. */
 export function useMemberSaving(
   memberId: string | undefined,
   change: (changes: { note: string }) => void,
   close: Close<void>,
 ) {
-  /** What was last sent to be saved: an answer sends it again. */
-  const sent = useRef<Filled>(undefined)
-  const send = (draft: Filled, isSamePerson?: boolean) => {
-    sent.current = draft
+  const send = (draft: MemberDraft, isSamePerson?: boolean) => {
     save(memberId, draft, isSamePerson)
   }
-  const offerNikRemoval = async (warning: string, draft: Filled, note: string) => {
+  const offerNikRemoval = async (warning: string, draft: MemberDraft, note: string) => {
     if (!(await push<true>(answer => <NikWarningDialog warning={warning} close={answer} />))) return
     change({ note })
     send({ ...draft, note })
   }
-  const askIfSame = async (question: SamePersonQuestion, draft: Filled) => {
-    const isSame = await push<boolean>(answer => <SamePersonDialog question={question} close={answer} />)
-    if (isSame !== undefined) send(draft, isSame)
-  }
   const save = useAction('members', 'save', {
     then: () => close(),
-    failed: error => {
-      const draft = sent.current
-      if (!(error instanceof AppError) || !draft) return false
-      const cleanNote = removeNikNumbers(draft.note)
-      if (error.code === 'SAME_PERSON') askIfSame(error.data as SamePersonQuestion, draft)
-      else if (error.code === 'VIVOV_NIK' && cleanNote !== draft.note)
-        offerNikRemoval(error.message, draft, cleanNote)
-      else return false
+    failed: (error, _, draft) => {
+      if (askedIfSame(error, isSame => send(draft, isSame))) return true
+      const cleanNote = removeNikNumbers(draft.note ?? '')
+      if (!(error instanceof AppError && error.code === 'VIVOV_NIK') || cleanNote === draft.note) return false
+      offerNikRemoval(error.message, draft, cleanNote)
       return true
     },
   })
   return { send, busy: save.busy }
 }
 
-/** Going back answers nothing, and leaves the form as it is. */
+/** Asks what only people know, if that is why nothing was saved. Going back answers nothing, and leaves the form as it is. */
+export function askedIfSame(error: unknown, save: (isSame: boolean) => void): boolean {
+  if (!(error instanceof AppError && error.code === 'SAME_PERSON')) return false
+  const question = error.data as SamePersonQuestion
+  push<boolean>(close => <SamePersonDialog question={question} close={close} />).then(
+    isSame => isSame !== undefined && save(isSame),
+  )
+  return true
+}
+
 const SamePersonDialog = ({ question, close }: { question: SamePersonQuestion; close: Close<boolean> }) => (
   <DialogFrame
     title={question.title}
