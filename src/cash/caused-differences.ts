@@ -63,10 +63,12 @@ export function takeBackMetDifferences(
   for (const count of counts) {
     const [difference] = listDifferences(db, [count])
     if (!difference) continue
-    const isOfBox = ({ recordedIn, recordedAt }: Undone) =>
-      laterCountsOfBox(db, recordedIn, recordedAt).some(({ id }) => id === count.id)
+    const hasFound = ({ recordedIn, recordedAt }: Undone) =>
+      [...shiftsCountedWith(db, recordedIn), ...laterCountsOfBox(db, recordedIn, recordedAt)].some(
+        ({ id }) => id === count.id,
+      )
     const undone = listUndone(db, difference.accountId, difference.countedAt)
-      .filter(record => undoneIds.includes(record.id) && isOfBox(record))
+      .filter(record => undoneIds.includes(record.id) && hasFound(record))
       .reverse()
     for (const { id } of undone) if (takeBackIfCaused(context, [count], id)) break
   }

@@ -84,15 +84,24 @@ test('a payment that is cancelled before the handover is missing nowhere', () =>
   expect(held()).toBe(DUES)
 })
 
-test('nor where the handover on another phone knew nothing of the cancellation', async () => {
-  const payments = [take(joko, 0), take(joko, 1)]
-  const { a, b } = await twoPhones(group)
-  cancel(payments[0])
-  handOverCash({ ...b.context, user: joko.user }, DUES, '', 'REAL')
-  await together(a, b)
-  for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(DUES)
-  expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
-})
+test.each([{ acts: ['cancel', 'hand over'] }, { acts: ['hand over', 'count the box', 'cancel'] }])(
+  'nor where the handover was on a phone that knew nothing of it: $acts',
+  async ({ acts }) => {
+    const payments = [take(joko, 0), take(joko, 1)]
+    const treasurer = group.as('CASHIER')
+    openShift(treasurer, 0)
+    const { a, b } = await twoPhones(group)
+    for (const [hour, act] of acts.entries()) {
+      moveClock(`2025-01-11T1${hour}:00`)
+      if (act === 'cancel') cancel(payments[0])
+      else if (act === 'hand over') handOverCash({ ...b.context, user: joko.user }, DUES, '', 'REAL')
+      else closeOwnShift(treasurer, DUES, '', 'WITH_COLLECTORS')
+    }
+    await together(a, b)
+    for (const { db } of [a, b]) expect(computeVivovBalances(db).total).toBe(DUES)
+    expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
+  },
+)
 
 test.each([
   { acts: ['count', 'cancel'], phones: 'ab' },
