@@ -140,57 +140,58 @@ const findCause = (undone: readonly Undone[], difference: number): readonly Undo
 export function takeBackUnheardDifferences(context: ServiceContext): void {
   const { db } = context
   for (const { id } of queryAll<{ id: string }>(db, 'SELECT DISTINCT location_id AS id FROM shifts')) {
-    const counts = countsSinceAllWasKnown(db, id)
-    const ofBox = counts.findIndex(count => unheardInBox(db, count) !== undefined)
+    const counts = listNewestCounts(db, id)
+    const ofBox = counts.findIndex(count => !count.isHandover)
     const [handovers, older] = ofBox < 0 ? [counts, []] : [counts.slice(0, ofBox), counts.slice(ofBox)]
-    if (older.length > 0) takeBackIfBooked(context, older, unheardInBox(db, older[0])!)
-    for (const { id } of handovers) {
-      const shifts = shiftsCountedWith(db, id).filter(shift => !closedItself(shift))
+    if (older.length > 0) {
+      const booked = findBooked(older, unheardInBox(db, older[0]))
+      // Asked last, as each answer reads all that the box ever held.
+      const oneKnewAll = booked.some(count => !count.isHandover && unheardInBox(db, count) === 0)
+      if (!oneKnewAll) takeBackUnlessPutRight(context, booked)
+    }
+    for (const handover of handovers) {
+      const shifts = shiftsCountedWith(db, handover.id).filter(shift => !closedItself(shift))
       const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
-      takeBackIfBooked(context, shifts, totalOf(unheard))
+      takeBackUnlessPutRight(context, findBooked(shifts, totalOf(unheard)))
     }
   }
 }
 
 /** The newest first. Collectors, who hand over, never know the box. */
-function countsSinceAllWasKnown(db: AppDatabase, locationId: string): Shift[] {
-  const counts = queryAll<Shift>(
+const listNewestCounts = (db: AppDatabase, locationId: string) =>
+  queryAll<Shift & { isHandover: 0 | 1 }>(
     db,
-    "SELECT * FROM shifts WHERE location_id = ? AND status = 'CLOSED' ORDER BY closed_at DESC LIMIT 30",
-    [locationId],
+    `SELECT s.*, r.system_role IS ? AS isHandover
+     FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
+     WHERE s.location_id = ? AND s.status = 'CLOSED' ORDER BY s.closed_at DESC LIMIT 30`,
+    [editionConfig.collector.role, locationId],
   ).filter(shift => !closedItself(shift))
-  const knewAll = counts.findIndex(count => unheardInBox(db, count) === 0)
-  return knewAll < 0 ? counts : counts.slice(0, knewAll)
+
+/** The newest of these counts that have booked just what they hadn't heard of. */
+function findBooked<Count extends Shift>(counts: readonly Count[], unheard: number): readonly Count[] {
+  if (unheard === 0) return []
+  const newest = counts.map((_, last) => counts.slice(0, last + 1))
+  return newest.find(some => totalOf(some.map(({ cash_diff }) => cash_diff ?? 0)) === unheard) ?? []
 }
 
-/** If the newest of these counts have booked just what they hadn't heard of. */
-function takeBackIfBooked(context: ServiceContext, counts: readonly Shift[], unheard: number): void {
+function takeBackUnlessPutRight(context: ServiceContext, counts: readonly Shift[]): void {
   const { db } = context
-  if (unheard === 0) return
-  const booked = counts
-    .map((_, last) => counts.slice(0, last + 1))
-    .find(newest => totalOf(newest.map(({ cash_diff }) => cash_diff ?? 0)) === unheard)
-  const differences = listDifferences(db, booked ?? [])
+  const differences = listDifferences(db, counts)
   if (differences.length === 0 || wasPutRight(db, differences, differences[0].countedAt)) return
   inTransaction(db, () => takeBack(context, differences))
 }
 
-/** By how much more the box should have held when an officer counted it, than the books of that phone knew. */
-function unheardInBox(
-  db: AppDatabase,
-  { id, location_id, closed_at, expected_cash }: Shift,
-): number | undefined {
-  const count = queryOne<{ balance: number }>(
+/** By how much more the box should have held when it was counted, than the books of that phone knew. */
+function unheardInBox(db: AppDatabase, { location_id, closed_at, expected_cash }: Shift): number {
+  const known = queryOne<{ balance: number }>(
     db,
-    `SELECT a.opening_balance + (
+    `SELECT opening_balance + (
        SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
-       WHERE account_id = a.id AND created_at < s.closed_at) AS balance
-     FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
-       JOIN cash_accounts a ON a.id = ?
-     WHERE s.id = ? AND r.system_role IS NOT ?`,
-    [findLocationDrawer(db, location_id)?.id ?? null, id, editionConfig.collector.role],
+       WHERE account_id = a.id AND created_at < ?) AS balance
+     FROM cash_accounts a WHERE id = ?`,
+    [closed_at, findLocationDrawer(db, location_id)?.id ?? null],
   )
-  return count && cashInBox(db, location_id, count.balance, closed_at!).sum - expected_cash!
+  return cashInBox(db, location_id, known?.balance ?? 0, closed_at!).sum - expected_cash!
 }
 
 /** What a count found too much was cash that another phone had noted. Answers whether it was. */
