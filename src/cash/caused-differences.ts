@@ -83,18 +83,7 @@ const JUST_CHANGED = '(SELECT account_id FROM account_transactions ORDER BY rowi
  */
 function takeBackPublished(context: ServiceContext, recordedAt: string): void {
   const { db } = context
-  const published = queryAll<Difference & { publishedAt: string }>(
-    db,
-    `SELECT t.ref_id AS countId, 1 AS isPublished, t.account_id AS accountId, t.note, t.created_at AS publishedAt,
-       m.value ->> 'at' AS countedAt, iif(t.direction = 'IN', t.amount, -t.amount) AS amount
-     FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
-       JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
-     WHERE t.ref_type = 'vivov_close_diff' AND countedAt >= ?
-       AND t.account_id = ${JUST_CHANGED}
-       AND NOT EXISTS (SELECT 1 FROM account_transactions o WHERE o.ref_id = t.ref_id AND o.amount = t.amount
-         AND o.direction <> t.direction AND o.ref_type IN ('vivov_close_diff', 'vivov_close_diff_void'))`,
-    [recordedAt],
-  )
+  const published = listPublished(db, JUST_CHANGED).filter(({ countedAt }) => countedAt >= recordedAt)
   for (const difference of published) {
     const { accountId, amount, countedAt, publishedAt } = difference
     const undone = listUndone(db, accountId, publishedAt).filter(record => record.recordedAt <= countedAt)
@@ -105,6 +94,26 @@ function takeBackPublished(context: ServiceContext, recordedAt: string): void {
     return
   }
 }
+
+interface Published extends Difference {
+  publishedAt: string
+  /** What should have lain there. */
+  sum: number
+}
+
+/** What published reports have booked on an account, and nobody has taken back. `account` is SQL. */
+const listPublished = (db: AppDatabase, account: string, values: string[] = []): Published[] =>
+  queryAll<Published>(
+    db,
+    `SELECT t.ref_id AS countId, 1 AS isPublished, t.account_id AS accountId, t.note, t.created_at AS publishedAt,
+       m.value ->> 'at' AS countedAt, m.value ->> 'sum' AS sum, iif(t.direction = 'IN', t.amount, -t.amount) AS amount
+     FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
+       JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
+     WHERE t.ref_type = 'vivov_close_diff' AND t.account_id = ${account}
+       AND NOT EXISTS (SELECT 1 FROM account_transactions o WHERE o.ref_id = t.ref_id AND o.amount = t.amount
+         AND o.direction <> t.direction AND o.ref_type IN ('vivov_close_diff', 'vivov_close_diff_void'))`,
+    values,
+  )
 
 /** Whether a later count has found the same money again: then the books are right, whatever is cancelled. */
 const wasPutRight = (db: AppDatabase, differences: readonly Difference[], countedAt: string): boolean =>
@@ -133,6 +142,13 @@ export const undoneSince = (db: AppDatabase, accountId: string, since: string): 
 const findCause = (undone: readonly Undone[], difference: number): readonly Undone[] | undefined =>
   undone.map((_, last) => undone.slice(0, last + 1)).find(records => sumOf(records) === difference)
 
+/** A shift that was counted, or a closing whose report has booked what its count found. */
+type Count = Pick<Shift, 'id' | 'closed_at' | 'expected_cash' | 'cash_diff'> & {
+  /** Collectors never know the box. */
+  isHandover: 0 | 1
+  published?: Published
+}
+
 /**
  * After a run: counts may not have known what another phone had done. Then the books now differ from what was counted, by
  * just what the newest of them have booked. What was wrong before a count of the box, that count has put right.
@@ -140,16 +156,12 @@ const findCause = (undone: readonly Undone[], difference: number): readonly Undo
 export function takeBackUnheardDifferences(context: ServiceContext): void {
   const { db } = context
   for (const { id } of queryAll<{ id: string }>(db, 'SELECT DISTINCT location_id AS id FROM shifts')) {
-    const counts = listNewestCounts(db, id)
+    const drawer = findLocationDrawer(db, id)?.id
+    if (!drawer) continue
+    const counts = listNewestCounts(db, id, drawer)
     const ofBox = counts.findIndex(count => !count.isHandover)
-    const [handovers, older] = ofBox < 0 ? [counts, []] : [counts.slice(0, ofBox), counts.slice(ofBox)]
-    if (older.length > 0) {
-      const booked = findBooked(older, unheardInBox(db, older[0]))
-      // Asked last, as each answer reads all that the box ever held.
-      const oneKnewAll = booked.some(count => !count.isHandover && unheardInBox(db, count) === 0)
-      if (!oneKnewAll) takeBackUnlessPutRight(context, booked)
-    }
-    for (const handover of handovers) {
+    if (ofBox >= 0) takeBackIfBooked(context, { locationId: id, drawer }, counts.slice(ofBox))
+    for (const handover of ofBox < 0 ? counts : counts.slice(0, ofBox)) {
       const shifts = shiftsCountedWith(db, handover.id).filter(shift => !closedItself(shift))
       const unheard = shifts.map(shift => expectedCash(computeShiftSummary(db, shift)) - shift.expected_cash!)
       takeBackUnlessPutRight(context, findBooked(shifts, totalOf(unheard)))
@@ -157,41 +169,81 @@ export function takeBackUnheardDifferences(context: ServiceContext): void {
   }
 }
 
-/** The newest first. Collectors, who hand over, never know the box. */
-const listNewestCounts = (db: AppDatabase, locationId: string) =>
-  queryAll<Shift & { isHandover: 0 | 1 }>(
+/** The newest first. */
+function listNewestCounts(db: AppDatabase, locationId: string, drawer: string): Count[] {
+  const shifts = queryAll<Shift & Count>(
     db,
     `SELECT s.*, r.system_role IS ? AS isHandover
      FROM shifts s JOIN users u ON u.id = s.user_id JOIN roles r ON r.id = u.role_id
      WHERE s.location_id = ? AND s.status = 'CLOSED' ORDER BY s.closed_at DESC LIMIT 30`,
     [editionConfig.collector.role, locationId],
-  ).filter(shift => !closedItself(shift))
-
-/** The newest of these counts that have booked just what they hadn't heard of. */
-function findBooked<Count extends Shift>(counts: readonly Count[], unheard: number): readonly Count[] {
-  if (unheard === 0) return []
-  const newest = counts.map((_, last) => counts.slice(0, last + 1))
-  return newest.find(some => totalOf(some.map(({ cash_diff }) => cash_diff ?? 0)) === unheard) ?? []
+  )
+  const closings = listPublished(db, '?', [drawer]).map(
+    (published): Count => ({
+      id: published.countId,
+      closed_at: published.countedAt,
+      expected_cash: published.sum,
+      cash_diff: published.amount,
+      isHandover: 0,
+      published,
+    }),
+  )
+  return [...shifts.filter(shift => !closedItself(shift)), ...closings].sort((a, b) =>
+    a.closed_at! < b.closed_at! ? 1 : -1,
+  )
 }
 
-function takeBackUnlessPutRight(context: ServiceContext, counts: readonly Shift[]): void {
+interface Box {
+  locationId: string
+  drawer: string
+}
+
+function takeBackIfBooked(context: ServiceContext, box: Box, counts: readonly Count[]): void {
   const { db } = context
-  const differences = listDifferences(db, counts)
-  if (differences.length === 0 || wasPutRight(db, differences, differences[0].countedAt)) return
+  const unheard = unheardInBox(db, box, counts[0])
+  // What it counted was beside the books also through records that are undone by now.
+  const undone = undoneSince(db, box.drawer, counts[0].closed_at!)
+  const booked = [unheard, unheard + undone].map(sum => findBooked(counts, sum)).find(some => some.length > 0)
+  // Asked last, as each answer reads all that the box ever held.
+  const oneKnewAll = booked?.some(count => !count.isHandover && unheardInBox(db, box, count) === 0)
+  if (booked && !oneKnewAll) takeBackUnlessPutRight(context, booked)
+}
+
+/** The newest of these counts that have booked just this sum. */
+function findBooked<Any extends Pick<Count, 'cash_diff'>>(
+  counts: readonly Any[],
+  sum: number,
+): readonly Any[] {
+  if (sum === 0) return []
+  const newest = counts.map((_, last) => counts.slice(0, last + 1))
+  return newest.find(some => totalOf(some.map(({ cash_diff }) => cash_diff ?? 0)) === sum) ?? []
+}
+
+function takeBackUnlessPutRight(
+  context: ServiceContext,
+  counts: readonly Pick<Count, 'id' | 'closed_at' | 'published'>[],
+): void {
+  const { db } = context
+  const differences = [...listDifferences(db, counts), ...counts.flatMap(({ published }) => published ?? [])]
+  if (differences.length === 0 || wasPutRight(db, differences, counts[0].closed_at!)) return
   inTransaction(db, () => takeBack(context, differences))
 }
 
 /** By how much more the box should have held when it was counted, than the books of that phone knew. */
-function unheardInBox(db: AppDatabase, { location_id, closed_at, expected_cash }: Shift): number {
-  const known = queryOne<{ balance: number }>(
+function unheardInBox(
+  db: AppDatabase,
+  { locationId, drawer }: Box,
+  { closed_at, expected_cash }: Count,
+): number {
+  const { balance } = queryOne<{ balance: number }>(
     db,
     `SELECT opening_balance + (
        SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
        WHERE account_id = a.id AND created_at < ?) AS balance
      FROM cash_accounts a WHERE id = ?`,
-    [closed_at, findLocationDrawer(db, location_id)?.id ?? null],
-  )
-  return cashInBox(db, location_id, known?.balance ?? 0, closed_at!).sum - expected_cash!
+    [closed_at, drawer],
+  )!
+  return cashInBox(db, locationId, balance, closed_at!).sum - expected_cash!
 }
 
 /** What a count found too much was cash that another phone had noted. Answers whether it was. */
@@ -264,7 +316,7 @@ interface Difference {
 }
 
 /** What the counts of these shifts have booked, and nobody has taken back. */
-const listDifferences = (db: AppDatabase, shifts: readonly Shift[]): Difference[] =>
+const listDifferences = (db: AppDatabase, shifts: readonly Pick<Shift, 'id'>[]): Difference[] =>
   queryAll<Difference>(
     db,
     `SELECT * FROM (

@@ -6,9 +6,12 @@ import { syncNow } from '../../sync/run'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
 import { createArisanGroup } from '../arisan/arisan-group'
+import { cancelVivovExpense, recordVivovExpense } from '../cashbook/expenses'
 import { transferBetweenCashAccounts } from '../cashbook/funds-and-accounts'
 import { saveOpeningBalances } from '../cashbook/opening-balances'
 import { recordOtherIncome } from '../cashbook/other-income'
+import { publishClosing } from '../closings/closing-steps'
+import { loadClosingReport } from '../closings/report/reports'
 import { computeVivovBalances } from '../ledger/balances'
 import { generalFundId, listBookCashAccounts } from '../ledger/funds'
 
@@ -60,6 +63,13 @@ async function oneBox() {
       const income = { requestKey: `${hour}`, amount, fundId, kind: 'LAIN', method: 'CASH' }
       recordOtherIncome(officers[who], income)
     },
+    /** Answers how to cancel it. */
+    spend(who: keyof typeof officers, amount: number) {
+      next()
+      const lamp = { amount, purpose: 'Lampu', fundId, accountId: box, noReceiptReason: 'hilang' }
+      const expense = recordVivovExpense(officers[who], lamp)
+      return () => cancelVivovExpense(officers[who], expense, 'salah catat')
+    },
     toBank(who: keyof typeof officers, amount: number) {
       next()
       const transfer = { fromAccountId: box, toAccountId: bank, amount, note: '' }
@@ -68,6 +78,11 @@ async function oneBox() {
     count(who: keyof typeof officers, counted: number) {
       next()
       return closeOwnShift(officers[who], counted, '', 'REAL').cash_diff
+    },
+    publish(who: keyof typeof officers, counted: number) {
+      moveClock('2025-02-01')
+      const count = { actual: { [box]: counted }, reason: 'belum ketemu', causes: { [box]: 'REAL' } as const }
+      publishClosing(officers[who], '2025-01', { count, skipReason: 'Ketua pergi' })
     },
     totals: () => [a, b].map(({ db }) => computeVivovBalances(db).total),
   }
@@ -110,4 +125,33 @@ test('a count that had not heard of a transfer is put right as soon as its phone
   expect(count('treasurer', 420_000)).toBe(-100_000)
   for (const { env } of phones) await syncNow(env.syncService)
   expect(totals()[1]).toBe(520_000)
+})
+
+test('a count that lacked income of another phone, and an expense noted by mistake, is put right with both', async () => {
+  const { phones, earn, spend, count, totals } = await oneBox()
+  earn('owner', 30_000)
+  const cancel = spend('treasurer', 20_000)
+  expect(count('treasurer', 530_000)).toBe(50_000)
+  await together(...phones)
+  moveClock('2025-01-11')
+  cancel()
+  await together(...phones)
+  expect(totals()).toEqual([530_000, 530_000])
+})
+
+test('a report that had not heard of a transfer stands, and the next one tells its correction', async () => {
+  const { phones, earn, toBank, publish, totals } = await oneBox()
+  earn('treasurer', 20_000)
+  toBank('owner', 100_000)
+  publish('treasurer', 420_000)
+  const reportOf = (month: string) => loadClosingReport(phones[1].context, month)
+  const published = reportOf('2025-01')
+  expect(published.diff?.amount).toBe(-100_000)
+  await together(...phones)
+  expect(totals()).toEqual([520_000, 520_000])
+  expect(reportOf('2025-01')).toEqual(published)
+  expect(reportOf('2025-02').in.groups.map(({ label, amount }) => [label, amount])).toEqual([
+    ['Koreksi Januari 2025', 100_000],
+  ])
+  expect(sharedRows(phones[1].db)).toEqual(sharedRows(phones[0].db))
 })
