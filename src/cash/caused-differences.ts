@@ -5,6 +5,7 @@ import { stableIdFromKey } from '../core/ids'
 import type { ServiceContext } from '../core/service-context'
 import { nowIso } from '../core/time'
 import { inTheseBooks } from '../group/group-kind'
+import type { DifferenceCause } from '../shared/cash-count'
 import { totalOf } from '../shared/numbers'
 import { findLocationDrawer, insertAccountTransaction } from './accounts'
 import { cashInBox } from './cash-box'
@@ -99,6 +100,7 @@ interface Published extends Difference {
   publishedAt: string
   /** What should have lain there. */
   sum: number
+  cause: DifferenceCause | null
 }
 
 /** What published reports have booked on an account, and nobody has taken back. `account` is SQL. */
@@ -106,7 +108,8 @@ const listPublished = (db: AppDatabase, account: string, values: string[] = []):
   queryAll<Published>(
     db,
     `SELECT t.ref_id AS countId, 1 AS isPublished, t.account_id AS accountId, t.note, t.created_at AS publishedAt,
-       m.value ->> 'at' AS countedAt, m.value ->> 'sum' AS sum, iif(t.direction = 'IN', t.amount, -t.amount) AS amount
+       m.value ->> 'at' AS countedAt, m.value ->> 'sum' AS sum, m.value ->> 'cause' AS cause,
+       iif(t.direction = 'IN', t.amount, -t.amount) AS amount
      FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
        JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
      WHERE t.ref_type = 'vivov_close_diff' AND t.account_id = ${account}
@@ -178,7 +181,9 @@ function listNewestCounts(db: AppDatabase, locationId: string, drawer: string): 
      WHERE s.location_id = ? AND s.status = 'CLOSED' ORDER BY s.closed_at DESC LIMIT 30`,
     [editionConfig.collector.role, locationId],
   )
-  const closings = listPublished(db, '?', [drawer]).map(
+  // Of the last evening of a month nobody has noted what its phone had heard by then.
+  const ofTheirDay = listPublished(db, '?', [drawer]).filter(({ cause }) => cause !== 'LAST_DAY')
+  const closings = ofTheirDay.map(
     (published): Count => ({
       id: published.countId,
       closed_at: published.countedAt,
