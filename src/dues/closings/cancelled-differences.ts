@@ -1,4 +1,4 @@
-import { isOfUndoneRecord } from '../../cash/caused-differences'
+import { isOfUndoneRecord } from '../../cash/differences/caused-differences'
 import type { AppDatabase } from '../../core/database'
 import { newInvalidError } from '../../shared/errors'
 import type { VivovClosing } from './closings'

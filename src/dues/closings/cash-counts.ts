@@ -1,6 +1,6 @@
 import { accountBalance, canLowerOpening, findLocationDrawer } from '../../cash/accounts'
 import { cashInBox, othersWithCash } from '../../cash/cash-box'
-import { undoneSince } from '../../cash/caused-differences'
+import { undoneSince } from '../../cash/differences/caused-differences'
 import { type AppDatabase, queryAll, queryOne } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'

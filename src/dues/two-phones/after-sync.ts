@@ -1,6 +1,6 @@
 import { draftDueBillsInBackground } from '../../billing/schedules/schedule-runs'
 import { settleInvoicesAfterSync } from '../../billing/settle-invoice'
-import { takeBackUnheardDifferences } from '../../cash/caused-differences'
+import { takeBackUnheardDifferences } from '../../cash/differences/unheard-differences'
 import { closeShiftsOfLeavers } from '../../cash/leavers'
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { findDefaultLocationId, inBooksOf, requireStoreLocationId } from '../../core/device-location'

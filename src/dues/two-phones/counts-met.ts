@@ -1,4 +1,4 @@
-import { takeBackMetDifferences } from '../../cash/caused-differences'
+import { takeBackMetDifferences } from '../../cash/differences/caused-differences'
 import { type AppDatabase, inTransaction, queryAll } from '../../core/database'
 import { inBooksOf } from '../../core/device-location'
 import type { ServiceContext } from '../../core/service-context'

@@ -1,4 +1,4 @@
-import { takeBackFoundCash } from '../../cash/caused-differences'
+import { takeBackFoundCash } from '../../cash/differences/unheard-differences'
 import type { Shift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { editionConfig } from '../../core/config'

@@ -1,5 +1,6 @@
 import { type BillPayment, readPaymentAllocation } from '../../billing/invoices'
-import { returnedId, takenBackId } from '../../cash/caused-differences'
+import { takenBackId } from '../../cash/differences/booked-differences'
+import { returnedId } from '../../cash/differences/caused-differences'
 import { shortfallId } from '../../cash/shift-cash'
 import { type AppDatabase, execute, queryAll, queryOne, updateRows } from '../../core/database'
 import type { Row, TableName } from '../../core/schema/rows'

@@ -2,7 +2,7 @@ import { type ApprovalCredentials, resolveVoidApprover } from '../../access/appr
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction, resolvePaymentCashAccountId } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
-import { takeBackCausedDifference } from '../../cash/caused-differences'
+import { takeBackCausedDifference } from '../../cash/differences/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { findOpenStaffShift, findShiftToCorrect, requireOpenShift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'

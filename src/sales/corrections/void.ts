@@ -1,7 +1,7 @@
 import { type ApprovalCredentials, resolveVoidApprover } from '../../access/approvals'
 import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { insertAccountTransaction } from '../../cash/accounts'
-import { takeBackCausedDifference } from '../../cash/caused-differences'
+import { takeBackCausedDifference } from '../../cash/differences/caused-differences'
 import { takingBackFromShift } from '../../cash/shift-cash'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../../core/database'

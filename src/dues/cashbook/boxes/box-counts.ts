@@ -1,6 +1,6 @@
 import { resolvePaymentCashAccountId } from '../../../cash/accounts'
 import { openDuesAutoShift } from '../../../cash/auto-shifts'
-import { takeBackCausedDifference } from '../../../cash/caused-differences'
+import { takeBackCausedDifference } from '../../../cash/differences/caused-differences'
 import { insertAuditLog } from '../../../core/audit-log'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, insertRow, inTransaction, queryAll, queryOne } from '../../../core/database'
