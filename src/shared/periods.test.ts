@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import {
   addMonthsToKey,
   nextMonthKey,
-  nextOfMonths,
   nextPeriodKey,
   periodDateRange,
   periodKeyOf,
@@ -37,13 +36,6 @@ test.each([
 test('a key of another form is refused', () => {
   for (const key of ['2025-7', '2025-W7', 'Maret', ''])
     expect(() => periodDateRange(key)).toThrow('Not a period')
-})
-
-test('a fee of some calendar months waits for the next of them', () => {
-  const first = (months?: number[]) => ['2025-12', '2026-01', '2026-02'].map(key => nextOfMonths(months, key))
-  expect(first([1])).toEqual(['2026-01', '2026-01', '2027-01'])
-  expect(first([2, 8])).toEqual(['2026-02', '2026-02', '2026-02'])
-  expect(first()).toEqual(['2025-12', '2026-01', '2026-02'])
 })
 
 test('months carry over the year', () => {

@@ -81,12 +81,6 @@ export function addMonthsToKey(monthKey: string, months: number): string {
   return formatIsoDate(addMonthsClamped(year, month + months, 1)).slice(0, 7)
 }
 
-/** The next of these calendar months, which may be this one; without any, this one. */
-export const nextOfMonths = (months: readonly number[] = [], monthKey: string): string =>
-  months.length === 0 || months.includes(readMonthKey(monthKey).month)
-    ? monthKey
-    : nextOfMonths(months, nextMonthKey(monthKey))
-
 /** Of all months since year 0: two of them tell how far apart they are. */
 export const monthIndexOfKey = (monthKey: string): number =>
   Number(monthKey.slice(0, 4)) * 12 + Number(monthKey.slice(5, 7)) - 1

@@ -1,5 +1,5 @@
+import { isTurn } from '../../shared/fee-cycles'
 import { basisPointsOf } from '../../shared/numbers'
-import { monthIndexOfKey } from '../../shared/periods'
 import { lowerFirst } from '../../shared/text'
 import type { PlannedBillLine } from './planned-invoices'
 import type { ScheduleTerms, TermsFee, TermsRelief } from './schedule-terms'
@@ -7,7 +7,7 @@ import type { ScheduleTerms, TermsFee, TermsRelief } from './schedule-terms'
 /** The fees that fall due in a period, the add-ons, and what reliefs take off. */
 export function periodFeeLines(terms: ScheduleTerms, firstPeriod: string, period: string): PlannedBillLine[] {
   const fees = (terms.fees ?? []).flatMap(fee => {
-    const units = feeDueInPeriod(fee, period, firstPeriod) ? feeUnits(fee, terms) : 0
+    const units = isTurn(fee.cycle, period, firstPeriod) ? feeUnits(fee, terms) : 0
     return units > 0 ? [{ fee, line: feeLine(fee, units) }] : []
   })
   const addons = (terms.addons ?? []).map(({ code, label = code, amount_idr }) =>
@@ -41,20 +41,6 @@ const feeLine = ({ code, label = code, amount_idr }: TermsFee, units: number): P
   qtyMilli: units * 1000,
   amountIdr: units * amount_idr,
 })
-
-/** Without a month of its own to count from, a fee of every few months counts from the schedule's first period. */
-export function feeDueInPeriod(
-  { cycle }: Pick<TermsFee, 'cycle'>,
-  period: string,
-  firstPeriod: string,
-): boolean {
-  if (!cycle) return true
-  const { from, months, every_months = 1 } = cycle
-  if (from && period < from) return false
-  if (months?.length) return months.includes(Number(period.slice(5, 7)))
-  const passed = monthIndexOfKey(period) - monthIndexOfKey(from ?? firstPeriod)
-  return passed >= 0 && passed % Math.max(every_months, 1) === 0
-}
 
 /** Only the first relief listed for a fee counts, whether or not it covers the period. */
 function reliefLine(

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { feeDueInPeriod, periodFeeLines } from './fee-lines'
+import { periodFeeLines } from './fee-lines'
 import { type BillSchedulePlanner, planScheduleInvoices } from './schedule-planner'
 import type { ScheduleTerms } from './schedule-terms'
 
@@ -81,17 +81,6 @@ describe('rent', () => {
     ])
     expect(plan({ ...dues, rent: contract }, {}, '2024-05-31').error).toBe('FIXED_DAY_MULTI')
   })
-})
-
-test.each([
-  ['no cycle', undefined, ['2024-03', '2024-04', '2024-05', '2024-06']],
-  ['every third month from the first period', { every_months: 3 }, ['2024-03', '2024-06']],
-  ['every second month from its own start', { every_months: 2, from: '2024-04' }, ['2024-04', '2024-06']],
-  ['calendar months', { every_months: 12, months: [1, 5] }, ['2024-05']],
-])('a fee falls due: %s', (_, cycle, due) => {
-  const months = ['2024-03', '2024-04', '2024-05', '2024-06']
-  const fee = { code: 'kas', amount_idr: 1, cycle }
-  expect(months.filter(month => feeDueInPeriod(fee, month, '2024-03'))).toEqual(due)
 })
 
 test.each([

@@ -7,6 +7,7 @@ import { activeDeviceCode } from '../../core/sync-settings'
 import { formatUtcTimestamp, nowIso } from '../../core/time'
 import { isMonthPeriodCode } from '../../shared/bill-periods'
 import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import type { FeeCycle } from '../../shared/fee-cycles'
 import { asJsonObject, isJsonObject } from '../../shared/json'
 import { isWholeBetween } from '../../shared/numbers'
 import { requireBillingAppRight } from '../bill-apps'
@@ -62,14 +63,6 @@ export interface TermsFee {
   per?: string
   qty?: number
   cycle?: FeeCycle
-}
-
-export interface FeeCycle {
-  /** The month with which it begins, and from which `every_months` counts. */
-  from?: string
-  /** Calendar months, 1 to 12; they win over `every_months`. */
-  months?: readonly number[]
-  every_months?: number
 }
 
 export interface TermsRelief {

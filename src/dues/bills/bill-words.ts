@@ -2,10 +2,10 @@ import { type AppDatabase, queryOne } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind, currentMemberKind, inTheseBooks } from '../../group/group-kind'
 import { loadDuesSettings } from '../../group/settings'
+import { isMonthly, nextTurn } from '../../shared/fee-cycles'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { formatPeriodLabel } from '../../shared/periods'
-import { listBilledFees, turnFrom } from '../members/fees/fees'
-import { isMonthly } from '../members/fees/newest-terms'
+import { listBilledFees } from '../members/fees/fees'
 
 export interface BillingWords {
   payer: string
@@ -47,8 +47,9 @@ export function billDays(db: AppDatabase): string | undefined {
 /** For a month without bills where no fee is billed each month: "Vivov tahunan ditagih Januari 2028." */
 export const nextFeesNote = (db: AppDatabase, month: string): string =>
   listBilledFees(db)
-    .filter(({ startPeriod }) => startPeriod)
-    .map(fee => `${fee.label} ditagih ${formatPeriodLabel(turnFrom(fee, month))}.`)
+    .flatMap(({ label, cycle, startPeriod: from }) =>
+      from ? `${label} ditagih ${formatPeriodLabel(nextTurn({ ...cycle, from }, month))}.` : [],
+    )
     .join(' ')
 
 /** Stands where no bill is open. */

@@ -3,8 +3,9 @@ import type { ServiceContext } from '../../core/service-context'
 import { currentGroupKind, isArisanGroupLocation } from '../../group/group-kind'
 import { canManageVivov } from '../../group/rights'
 import { loadDuesSettings, presentMonth, todayKeyInZone } from '../../group/settings'
+import { isTurn } from '../../shared/fee-cycles'
 import { formatPeriodLabel } from '../../shared/periods'
-import { isMonthIssued, listBilledFees, turnFrom } from '../members/fees/fees'
+import { isMonthIssued, listBilledFees } from '../members/fees/fees'
 import { isBeginning, startOfGroup } from '../members/fees/group-start'
 import { draftDay, nextFeesNote } from './bill-words'
 import { type DuesInvoiceRow, listWaitingBills } from './dues-invoices'
@@ -33,7 +34,7 @@ export function beginningNote(context: ServiceContext, month: string): string | 
   if (month >= start || fees.length === 0) return
   const when = draftDay(db) ? `Mulai ditagih ${formatPeriodLabel(start)}.` : nextFeesNote(db, start)
   // The yearly fee of January is no reason to begin in December.
-  const couldBegin = fees.some(fee => turnFrom({ ...fee, startPeriod: null }, month) === month)
+  const couldBegin = fees.some(({ cycle }) => isTurn(cycle, month))
   const hasSetup = canManageVivov(context) && !isArisanGroupLocation(db)
   const canChange = couldBegin && hasSetup && isBeginning(db)
   return `${when}${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`

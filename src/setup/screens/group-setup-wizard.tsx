@@ -17,9 +17,10 @@ import { ListRow } from '../../page/rows/list-row'
 import { RowGroup } from '../../page/rows/row-group'
 import { SectionHeader } from '../../page/rows/section-header'
 import { type Close, push } from '../../page/stack/stack'
+import { isTurn } from '../../shared/fee-cycles'
 import { groupKindEntry } from '../../shared/group-kinds'
 import { dataNote } from '../../shared/labels/group'
-import { formatPeriodLabel, nextOfMonths } from '../../shared/periods'
+import { formatPeriodLabel } from '../../shared/periods'
 import { kindIcons } from './group-kind-cards'
 import { countHouses, SetupBlocks, type TypedBlock, typedRanges } from './setup-blocks'
 import { chosenFees, firstFeeChoices, SetupFees } from './setup-fees'
@@ -154,7 +155,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
       testId="group-setup"
       bottom={
         <>
-          {billed.some(({ cycle }) => nextOfMonths(cycle.months, startMonth) === startMonth) && (
+          {billed.some(({ cycle }) => isTurn(cycle, startMonth)) && (
             <Text testId="setup-month" centered>
               Mulai ditagih <strong>{formatPeriodLabel(startMonth)}</strong>
               {offer.movesAll && startMonth !== offer.startMonth && `, juga ${members} yang sudah ada`}

@@ -1,6 +1,4 @@
 import { BEFORE_ISSUE, MADE_AHEAD } from '../../../billing/invoices'
-import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
-import type { FeeCycle } from '../../../billing/schedules/schedule-terms'
 import { insertAuditLog } from '../../../core/audit-log'
 import {
   type AppDatabase,
@@ -20,13 +18,14 @@ import { requireVivovManage } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { monthNames } from '../../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
+import { type FeeCycle, isMonthly, nextTurn } from '../../../shared/fee-cycles'
 import { parseJsonObject } from '../../../shared/json'
 import { isWholeBetween } from '../../../shared/numbers'
 import { nextMonthKey } from '../../../shared/periods'
 import { trimToNull } from '../../../shared/text'
 import { loadStartsOfCycles } from './fees-ahead'
 import { takeDueDay, takeSavedFees } from './member-terms'
-import { isBilledFee, isMonthly } from './newest-terms'
+import { isBilledFee } from './newest-terms'
 
 const TABLE = 'vivov_fee_catalog'
 const LONGEST_LABEL = 60
@@ -92,17 +91,10 @@ export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalo
 
 /** When a fee of every few months is billed next; its label doesn't tell from which month it counts. */
 export function nextTurnOf(db: AppDatabase, fee: FeeCatalogEntry): string | undefined {
-  const { months, every_months = 1 } = fee.cycle
-  if (!fee.startPeriod || !isBilledFee(fee) || months?.length || every_months === 1) return undefined
+  const { cycle, startPeriod: from } = fee
+  if (!from || !isBilledFee(fee) || cycle.months?.length || isMonthly(cycle)) return undefined
   const month = presentMonth(db)
-  return turnFrom(fee, isMonthIssued(db, month) ? nextMonthKey(month) : month)
-}
-
-/** The first month, from the one given on, in which members are asked for the fee. */
-export function turnFrom(fee: FeeCatalogEntry, fromMonth: string): string {
-  const from = fee.startPeriod ?? fromMonth
-  const isTurn = feeDueInPeriod({ cycle: { ...fee.cycle, from } }, fromMonth, from)
-  return isTurn ? fromMonth : turnFrom(fee, nextMonthKey(fromMonth))
+  return nextTurn({ ...cycle, from }, isMonthIssued(db, month) ? nextMonthKey(month) : month)
 }
 
 /** The fees for which bills are made again and again. */

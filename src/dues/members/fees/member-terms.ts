@@ -1,5 +1,4 @@
 import { BEFORE_ISSUE, GIVEN_BACK } from '../../../billing/invoices'
-import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
 import { redraftBills, storedPeriods } from '../../../billing/schedules/schedule-runs'
 import {
   loadScheduleTermsHistory,
@@ -18,6 +17,7 @@ import { loadDuesSettings, presentMonth } from '../../../group/settings'
 import { isMonthPeriodCode } from '../../../shared/bill-periods'
 import { dateKeyInZone, padTwo } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
+import { isMonthly, isTurn } from '../../../shared/fee-cycles'
 import { isSameJson } from '../../../shared/json'
 import { nextMonthKey } from '../../../shared/periods'
 import { firstOpenTurn, type IssuedMonths, startOfCycle } from './new-cycle'
@@ -25,7 +25,6 @@ import {
   type CatalogFee,
   duesDueDay,
   isInCycle,
-  isMonthly,
   isSameCycle,
   loadFeeCatalog,
   loadMemberReliefs,
@@ -111,7 +110,7 @@ function monthOfNewClass(db: AppDatabase, member: ScheduledMember): string {
   if ([...issued].some(period => isMonthPeriodCode(period) && period >= first)) return nextMonthKey(now)
   const versions = loadMemberTerms(db, member)
   const isFree = (month: string) =>
-    !termsOfMonth(versions, month)!.fees?.some(fee => feeDueInPeriod(fee, month, first))
+    !termsOfMonth(versions, month)!.fees?.some(fee => isTurn(fee.cycle, month, first))
   let month = first
   if (first < now) while (month <= now && isFree(month)) month = nextMonthKey(month)
   return month
@@ -344,7 +343,7 @@ export function monthlyDuesOfMember(db: AppDatabase, memberId: string): number |
 
 export const monthlyDuesIn = ({ fees = [] }: ScheduleTerms, month: string): number =>
   fees
-    .filter(fee => isMonthly(fee.cycle) && feeDueInPeriod(fee, month, month))
+    .filter(fee => isMonthly(fee.cycle) && isTurn(fee.cycle, month))
     .reduce((sum, fee) => sum + fee.amount_idr, 0)
 
 function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {

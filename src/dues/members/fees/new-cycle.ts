@@ -1,13 +1,11 @@
-import { feeDueInPeriod } from '../../../billing/schedules/fee-lines'
 import {
-  type FeeCycle,
   type SavedTermsVersion,
   type TermsFee,
   termsInForceAt,
 } from '../../../billing/schedules/schedule-terms'
-import { padTwo } from '../../../shared/dates'
+import { type FeeCycle, isMonthly, isTurn, nextTurn } from '../../../shared/fee-cycles'
 import { addMonthsToKey } from '../../../shared/periods'
-import { type CatalogFee, cycleOf, isInCycle, isMonthly, standingForm, startOf } from './newest-terms'
+import { type CatalogFee, cycleOf, isInCycle, standingForm, startOf } from './newest-terms'
 
 /*
  * A fee that gets another cycle begins with it once the months are over for which the old one has asked: a bill for three
@@ -63,7 +61,7 @@ interface AskedTurn {
 }
 
 const turnIn = (month: string, form: TermsFee | undefined): AskedTurn[] =>
-  form && feeDueInPeriod(form, month, month) ? [{ month, cycle: form.cycle ?? {} }] : []
+  form && isTurn(form.cycle, month) ? [{ month, cycle: form.cycle ?? {} }] : []
 
 /** What bills have asked for, or will before the new cycle can begin. */
 function listAsked(
@@ -83,7 +81,7 @@ function listAsked(
 
 /** Nobody pays a yearly fee twice in one year. What else falls due in a fixed month covers no others. */
 function covers(turn: AskedTurn, month: string, newest: FeeCycle): boolean {
-  if (isYearly(newest) && isYearly(turn.cycle) && yearOf(turn.month) >= yearOf(turnFrom(month, newest)))
+  if (isYearly(newest) && isYearly(turn.cycle) && yearOf(turn.month) >= yearOf(nextTurn(newest, month)))
     return true
   const { months, every_months = 1 } = turn.cycle
   return !newest.months?.length && !months?.length && addMonthsToKey(turn.month, every_months) > month
@@ -98,15 +96,8 @@ function losesTurn(
 ): boolean {
   if (!stands) return false
   if (!newest.months?.length) return !isMonthly(newest) && issued.has(month)
-  const turn = turnFrom(month, newest)
+  const turn = nextTurn(newest, month)
   return isYearly(newest) && isYearly(stands.cycle) && (issued.has(turn) || yearOf(turn) > yearOf(month))
-}
-
-/** The first month, from one on, in which a yearly fee is asked for. */
-function turnFrom(month: string, { months }: FeeCycle): string {
-  if (!months?.length) return month
-  const turn = `${yearOf(month)}-${padTwo(months[0])}`
-  return turn < month ? addMonthsToKey(turn, 12) : turn
 }
 
 const yearOf = (month: string) => month.slice(0, 4)

@@ -1,5 +1,4 @@
 import {
-  type FeeCycle,
   noLateFee,
   type ScheduleTerms,
   type TermsFee,
@@ -8,6 +7,7 @@ import {
 import { type AppDatabase, queryAll } from '../../../core/database'
 import type { Row } from '../../../core/schema/rows'
 import { loadDuesSettings } from '../../../group/settings'
+import type { FeeCycle } from '../../../shared/fee-cycles'
 import { nextMonthKey } from '../../../shared/periods'
 
 /* What the fee catalog, a member's class and the reliefs say of a month by what is newest. */
@@ -38,9 +38,6 @@ export function termsWithoutFees(db: AppDatabase): ScheduleTerms {
     relief: [],
   }
 }
-
-export const isMonthly = ({ months, every_months = 1 }: FeeCycle = {}): boolean =>
-  !months?.length && every_months === 1
 
 export const loadFeeCatalog = (db: AppDatabase, locationId: string | null): CatalogFee[] =>
   queryAll(

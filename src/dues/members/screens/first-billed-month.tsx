@@ -2,7 +2,8 @@ import type { ComponentProps } from 'react'
 import { MonthChips } from '../../../page/fields/dates/month-chips'
 import { Text } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
-import { formatPeriodLabel, nextOfMonths } from '../../../shared/periods'
+import { type FeeCycle, nextTurn } from '../../../shared/fee-cycles'
+import { formatPeriodLabel } from '../../../shared/periods'
 
 interface FirstBilledMonthProps extends Omit<ComponentProps<typeof MonthChips>, 'label' | 'count' | 'first'> {
   /** Nothing where nobody is billed. */
@@ -22,7 +23,7 @@ export const FirstBilledMonth = ({ first, fees, ...chips }: FirstBilledMonthProp
 
 interface BilledFee {
   label: string
-  cycle: { months?: readonly number[] }
+  cycle: FeeCycle
 }
 
 interface LaterFeesProps {
@@ -35,7 +36,7 @@ interface LaterFeesProps {
 /** The fees that the first bills don't ask for: that of January may be a year away. */
 export const LaterFees = ({ fees, begins, centered }: LaterFeesProps) =>
   fees
-    .map(({ label, cycle }) => ({ label, first: nextOfMonths(cycle.months, begins) }))
+    .map(({ label, cycle }) => ({ label, first: nextTurn(cycle, begins) }))
     .filter(({ first }) => first !== begins)
     .map(({ label, first }) => (
       <Text key={label} centered={centered}>
