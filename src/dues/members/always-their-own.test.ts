@@ -22,9 +22,9 @@ import {
 import { aGroup, moveClock } from '../../testing/group'
 import { randomNumbers } from '../../testing/random'
 import { OWED } from '../ledger/owed-bills'
-import { listLateContacts } from './contacts'
 import type { MemberDraft } from './member-draft'
 import { getVivovMember } from './members'
+import { listJustReplaced } from './wrong-newcomer'
 
 const FIRST = monthOfKey('2025-01')
 const MONTHS = 12
@@ -258,7 +258,7 @@ test.each([25, 36, 85, 99])(
     }
     /** Under the name of who was the contact until some weeks ago, everybody would be taken for them. */
     const isTaken = ({ id }: House, name: string) =>
-      listLateContacts(db, getVivovMember(db, id)).some(late => late.name.endsWith(name))
+      listJustReplaced(db, getVivovMember(db, id)).some(contact => contact.name.endsWith(name))
     function newcomersFor(house: House): Household {
       const others = households.filter(one => one.isReachable && one !== payerOf(house))
       const some = random() < 0.5 && others.length > 0 ? oneOf(others) : aHousehold()

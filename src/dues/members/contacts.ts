@@ -17,12 +17,11 @@ import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
-import { addDaysToKey } from '../../shared/dates'
 import { newInvalidError } from '../../shared/errors'
 import type { MemberKind } from '../../shared/group-kinds'
 import { normalizePhoneNational } from '../../shared/phones'
 import { personNameKey, trimToNull } from '../../shared/text'
-import { getVivovMember, isDefaultPayerName, type VivovMember } from './members'
+import { getVivovMember, type VivovMember } from './members'
 
 /*
  * A house outlives its residents. Its contacts are customers for a time: who comes next ends the time of who was
@@ -156,34 +155,6 @@ export function findPerson(db: AppDatabase, { name, phone }: ContactInput): stri
   return person?.id
 }
 
-/** Who moves in, if the books know them. A late main contact who is named once more is the same, also without his number. */
-export function findNewcomer(
-  db: AppDatabase,
-  member: VivovMember,
-  { name, phone }: ContactInput,
-): string | undefined {
-  if (isDefaultPayerName(member.contactName) && isDefaultPayerName(name)) return undefined
-  const isNamedSo = member.kind === 'RUMAH' ? isNameOfOne : isSameName
-  const isBack = (late: MemberContact) =>
-    isNamedSo(late.name, name) &&
-    (!phone ||
-      !late.phone ||
-      [member.contactPhone, late.phone].some(own => isNumberOf({ ...member, contactPhone: own }, phone)))
-  const late = isNamedSo(member.contactName, name) ? undefined : listLateContacts(db, member).find(isBack)
-  return late?.customerId ?? findPerson(db, { name, phone })
-}
-
-/** Newcomers in the wrong house are often noticed when its bill is out. */
-const DAYS_TO_PUT_RIGHT = 31
-
-/** Who was the main contact until some weeks ago. */
-export function listLateContacts(db: AppDatabase, { id, customerId }: VivovMember): MemberContact[] {
-  const since = addDaysToKey(todayKeyInZone(db), -DAYS_TO_PUT_RIGHT)
-  return listMemberContacts(db, id).filter(
-    late => late.role === 'UTAMA' && (late.toOn ?? '') >= since && late.customerId !== customerId,
-  )
-}
-
 /** Forms of address aside. */
 export const isNameOfOne = (a: string, b: string): boolean =>
   isSameName(a, b) || (personNameKey(a) !== '' && personNameKey(a) === personNameKey(b))
@@ -194,17 +165,17 @@ export function refuseNumberOfAnotherPerson(
   { name, phone }: ContactInput,
   member?: VivovMember,
 ): void {
-  if (isNumberOf(member, phone)) return
+  // Two phones may have added two persons with one number: each then keeps it.
+  if (isSameNumber(phone, member?.contactPhone)) return
   const holder = customersWithNumber(db, phone).find(
     holder => !isSameName(holder.name, name) && isMainContactOfAnother(db, holder.id, member?.id),
   )
   if (holder) throw newInvalidError(numberTakenText(holder.name))
 }
 
-/** Two phones may have added two persons with one number: each then keeps it. */
-export const isNumberOf = (member: VivovMember | undefined, phone: string | null | undefined): boolean => {
-  const number = recognisableNumber(phone)
-  return number !== undefined && number === recognisableNumber(member?.contactPhone)
+export function isSameNumber(a: string | null | undefined, b: string | null | undefined): boolean {
+  const number = recognisableNumber(a)
+  return number !== undefined && number === recognisableNumber(b)
 }
 
 /**

@@ -20,7 +20,6 @@ import {
   type ContactInput,
   checkContact,
   endContactPeriod,
-  findNewcomer,
   idOfSuccessor,
   membersOfContact,
   startContactPeriod,
@@ -40,22 +39,20 @@ import { newestTerms } from './fees/newest-terms'
 import { endRelief, listOpenReliefs } from './fees/relief-end'
 import { continueSchedule } from './member-end'
 import { defaultFirstBilledMonth, getVivovMember, isDefaultPayerName, type VivovMember } from './members'
-import { paidAheadUntil } from './paid-ahead'
-import { findMistake, listBillsInWrongName } from './wrong-newcomer'
+import { paidAheadText } from './paid-ahead'
+import { type KnownNewcomer, listBillsInWrongName, recogniseNewcomer } from './wrong-newcomer'
 
 /*
  * Whoever moves in begins anew, whichever way that is noted: by "Warga baru", by a name typed over another, or by the
  * first name of a house that stood empty. All of them go through `moveIn`.
  */
 
-export interface Newcomer extends ContactInput {
+export interface Newcomer extends ContactInput, KnownNewcomer {
   /** The house's own without it. */
   classId?: string | null
   occupancy?: Occupancy | null
   /** They are billed for no month before it. */
   firstMonth?: string
-  /** In this month others were noted here by mistake: what is billed since is theirs. */
-  mistakeIn?: string
 }
 
 /**
@@ -71,31 +68,26 @@ export function changeMainContact(
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
   const contact = checkContact(input, 'Nama warga baru wajib diisi')
-  const known = findNewcomer(context.db, member, contact)
-  const mistakeIn = findMistake(context.db, member, known, isSamePerson)
-  moveIn(context, member, { ...contact, mistakeIn }, known)
-  return mistakeIn !== undefined
+  const known = recogniseNewcomer(context.db, member, contact, isSamePerson)
+  moveIn(context, member, { ...contact, ...known })
+  return known.mistakeIn !== undefined
 }
 
 /**
  * Debts and credit stay with who left, as do the second contact and the address of the member's private page. Nobody
- * owes the months in which the house was empty. Who is `known` keeps his record, and with it his credit.
+ * owes the months in which the house was empty. Who is known keeps his record, and with it his credit.
  */
-export function moveIn(
-  context: ServiceContext,
-  member: VivovMember,
-  newcomer: Newcomer,
-  known: string | undefined,
-): void {
+export function moveIn(context: ServiceContext, member: VivovMember, newcomer: Newcomer): void {
   const { db, user } = context
   const { id, scheduleId } = member
   inTransaction(db, () => {
     // What was forgotten until now is still asked of who left.
     if (scheduleId) redraftBills(db, scheduleId)
     const { house, bills } = planMove(db, member, newcomer)
-    const customerId = recordOf(context, member, newcomer, known)
-    for (const bill of newcomer.mistakeIn ? listBillsInWrongName(db, member) : [])
-      reviseRow(db, 'bill_invoices', bill.id, { customer_id: customerId })
+    const customerId = recordOf(context, member, newcomer)
+    if (newcomer.mistakeIn)
+      for (const bill of listBillsInWrongName(db, member))
+        reviseRow(db, 'bill_invoices', bill.id, { customer_id: customerId })
     reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
     startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn })
     endContactPeriod(db, id, 'KEDUA')
@@ -116,14 +108,6 @@ export function tellNewBills(context: ServiceContext, memberId: string): string 
   return [newBillsText(context.db, member), paidAheadText(context.db, member), otherWayToNote(member)]
     .filter(Boolean)
     .join(' ')
-}
-
-/** Who left may want the money back: as an expense, nobody would be asked for those months. */
-export function paidAheadText(db: AppDatabase, { scheduleId }: VivovMember): string {
-  const until = scheduleId && paidAheadUntil(db, scheduleId)
-  return until
-    ? `Sampai ${formatPeriodLabel(until)} sudah dibayar warga lama. Uangnya dikembalikan? Batalkan pembayaran tiap bulannya.`
-    : ''
 }
 
 function otherWayToNote(member: VivovMember): string {
@@ -250,12 +234,7 @@ function startBills(
  * Where the present contact is named once more, what was noted here so far was never his: he gets a new record, and takes
  * his number along, or the two would be joined by it.
  */
-function recordOf(
-  context: ServiceContext,
-  member: VivovMember,
-  { name, phone }: Newcomer,
-  known: string | undefined,
-): string {
+function recordOf(context: ServiceContext, member: VivovMember, { name, phone, known }: Newcomer): string {
   const { db } = context
   if (known && known !== member.customerId) {
     // Who is back by the name alone may have a number now.

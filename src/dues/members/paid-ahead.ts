@@ -2,6 +2,8 @@ import { MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { customerMergeIds } from '../../customers/families'
 import { presentMonth } from '../../group/settings'
+import { formatPeriodLabel } from '../../shared/periods'
+import type { VivovMember } from './members'
 
 /*
  * Months to come that are paid already. Their money goes back by cancelling its payments: as an expense it would leave them
@@ -24,11 +26,14 @@ const listMonthsAhead = (db: AppDatabase, scheduleId: string): MonthAhead[] =>
     [scheduleId, presentMonth(db)],
   )
 
-/** Until when nobody is asked for anything, whoever has paid. */
-export function paidAheadUntil(db: AppDatabase, scheduleId: string): string | undefined {
-  const months = listMonthsAhead(db, scheduleId)
+/** For whoever notes newcomers: until when nobody is asked for anything, whoever has paid. */
+export function paidAheadText(db: AppDatabase, { scheduleId }: VivovMember): string {
+  const months = scheduleId ? listMonthsAhead(db, scheduleId) : []
   const open = months.findIndex(({ isPaid }) => !isPaid)
-  return months.slice(0, open < 0 ? undefined : open).at(-1)?.period
+  const last = months.slice(0, open < 0 ? undefined : open).at(-1)
+  return last
+    ? `Sampai ${formatPeriodLabel(last.period)} sudah dibayar warga lama. Uangnya dikembalikan? Batalkan pembayaran tiap bulannya.`
+    : ''
 }
 
 export function hasPaidAhead(db: AppDatabase, scheduleId: string, customerId: string): boolean {

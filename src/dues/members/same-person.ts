@@ -6,10 +6,11 @@ import { isLivedInAgain, standsEmpty } from '../../shared/empty-houses'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { leftUnbilled, OWED } from '../ledger/owed-bills'
-import { isNameOfOne, isNumberOf, membersOfContact } from './contacts'
+import { isNameOfOne, isSameNumber, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
 import { type BillTo, isDefaultPayerName, type VivovMember } from './members'
-import { type Newcomer, newBillsText, paidAheadText } from './move-in'
+import { type Newcomer, newBillsText } from './move-in'
+import { paidAheadText } from './paid-ahead'
 
 /*
  * Whoever is typed over a member's contact may be the same person, mended, or somebody new. Where money or another member
@@ -96,7 +97,7 @@ function changedPersonQuestion(
 ): SamePersonQuestion | undefined {
   const { contactName, contactPhone, customerId } = member
   const others = membersOfContact(db, customerId!, member.id)
-  const keepsNumber = isNumberOf(member, typed.phone)
+  const keepsNumber = isSameNumber(typed.phone, contactPhone)
   const getsOtherNumber = Boolean(typed.phone) && !keepsNumber
   const isRenamed = !isNameOfOne(contactName, typed.name)
   // The number alone may be a tenant's.

@@ -7,7 +7,7 @@ import { resolveMergedCustomerId } from '../../customers/families'
 import { requireVivovManage } from '../../group/rights'
 import { isLivedInAgain } from '../../shared/empty-houses'
 import { trimToNull } from '../../shared/text'
-import { findNewcomer, isNumberOf, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
+import { isSameNumber, normalizeMemberPhone, refuseNumberOfAnotherPerson } from './contacts'
 import { takeClass } from './fees/member-terms'
 import { splitHouseCode } from './member-codes'
 import {
@@ -24,7 +24,7 @@ import { reactivateMember } from './member-end'
 import { getVivovMember, type VivovMember } from './members'
 import { classOfSame, moveIn, type Newcomer } from './move-in'
 import { isNewcomer } from './same-person'
-import { findMistake } from './wrong-newcomer'
+import { recogniseNewcomer } from './wrong-newcomer'
 
 /**
  * Keeps the contact, the numbers of the bills and what is billed in step with the member. `isSamePerson` answers the
@@ -52,9 +52,8 @@ export function updateVivovMember(
   const { block, number } = isHouse ? splitHouseCode(code) : member
 
   const typed = { name, phone, occupancy, billTo, classId }
-  const known = findNewcomer(db, member, typed)
-  const isLeftNumber = known !== member.customerId && isNumberOf(member, phone)
-  const mistakeIn = findMistake(db, member, known, isSamePerson)
+  const { known, mistakeIn } = recogniseNewcomer(db, member, typed, isSamePerson)
+  const isLeftNumber = known !== member.customerId && isSameNumber(phone, member.contactPhone)
   const isNew =
     mistakeIn !== undefined ||
     (isSamePerson === undefined ? isNewcomer(db, member, typed, known) : !isSamePerson)
@@ -66,7 +65,7 @@ export function updateVivovMember(
       code,
     ])
     // A number that still stands in the form belongs to who left.
-    if (isNew) moveIn(context, member, { ...typed, phone: isLeftNumber ? null : phone, mistakeIn }, known)
+    if (isNew) moveIn(context, member, { ...typed, phone: isLeftNumber ? null : phone, known, mistakeIn })
     else mendMember(context, member, typed)
     if (member.scheduleId) redraftBills(db, member.scheduleId)
     insertAuditLog(db, user.id, 'UPDATE', 'vivov_members', {

@@ -1,33 +1,79 @@
 import { type AppDatabase, queryAll } from '../../core/database'
+import { isSameName } from '../../customers/auto-merge'
 import { customerMergeIds } from '../../customers/families'
-import { formatDateLong } from '../../shared/dates'
+import { todayKeyInZone } from '../../group/settings'
+import { addDaysToKey, formatDateLong } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { totalOf } from '../../shared/numbers'
 import { OWED } from '../ledger/owed-bills'
-import { listLateContacts } from './contacts'
-import type { VivovMember } from './members'
+import {
+  type ContactInput,
+  findPerson,
+  isNameOfOne,
+  isSameNumber,
+  listMemberContacts,
+  type MemberContact,
+} from './contacts'
+import { isDefaultPayerName, type VivovMember } from './members'
 import type { SamePersonQuestion } from './same-person'
 
-/**
- * The month in which newcomers were noted in the wrong house, if the old name puts that right: who lives there has never
- * left. Refused with the question where bills hang on it; `isSame` is the answer.
+/*
+ * Newcomers are sometimes noted in the wrong house. Who lives there is then named once more, and has never left: what was
+ * billed meanwhile is theirs.
  */
-export function findMistake(
+
+/** Many notice it when the house's bill is out. */
+const DAYS_TO_PUT_RIGHT = 31
+
+export interface KnownNewcomer {
+  /** The record that the books have of who moves in. */
+  known?: string
+  /** In this month others were noted here by mistake. */
+  mistakeIn?: string
+}
+
+/** Refused with the question where bills hang on the mistake; `isSame` is the answer. */
+export function recogniseNewcomer(
   db: AppDatabase,
   member: VivovMember,
-  known: string | undefined,
+  typed: ContactInput,
   isSame?: boolean,
-): string | undefined {
-  const late = listLateContacts(db, member).find(({ customerId }) => customerId === known)
-  if (!late?.toOn || member.status !== 'AKTIF' || isSame === false) return undefined
+): KnownNewcomer {
+  if (isDefaultPayerName(member.contactName) && isDefaultPayerName(typed.name)) return {}
+  const replaced = listJustReplaced(db, member)
+  const known = replaced.find(isNamedAgain(member, typed))?.customerId ?? findPerson(db, typed)
+  const back = replaced.find(({ customerId }) => customerId === known)
+  if (!back || member.status !== 'AKTIF' || isSame === false) return { known }
+  if (!isSame) askIfNeverLeft(db, member, back)
+  return { known, mistakeIn: back.toOn!.slice(0, 7) }
+}
+
+/** Who was the main contact until some weeks ago. */
+export function listJustReplaced(db: AppDatabase, { id, customerId }: VivovMember): MemberContact[] {
+  const since = addDaysToKey(todayKeyInZone(db), -DAYS_TO_PUT_RIGHT)
+  return listMemberContacts(db, id).filter(
+    contact => contact.role === 'UTAMA' && (contact.toOn ?? '') >= since && contact.customerId !== customerId,
+  )
+}
+
+/** Also without a number, or with that of who was noted by mistake, which still stands in the form. */
+function isNamedAgain({ kind, contactName, contactPhone }: VivovMember, { name, phone }: ContactInput) {
+  const isNamedSo = kind === 'RUMAH' ? isNameOfOne : isSameName
+  return (replaced: MemberContact): boolean =>
+    isNamedSo(replaced.name, name) &&
+    !isNamedSo(contactName, name) &&
+    (!phone || !replaced.phone || isSameNumber(phone, replaced.phone) || isSameNumber(phone, contactPhone))
+}
+
+function askIfNeverLeft(db: AppDatabase, member: VivovMember, back: MemberContact): void {
   const bills = listBillsInWrongName(db, member)
-  if (isSame || bills.length === 0) return late.toOn.slice(0, 7)
+  if (bills.length === 0) return
   const { code, contactName } = member
   const question: SamePersonQuestion = {
     title: `Warga ${code} masih sama?`,
-    change: `${contactName} tercatat di ${code} sejak ${formatDateLong(late.toOn)}, dengan tagihan ${formatRupiah(totalOf(bills.map(({ total }) => total)))}.`,
-    ifYes: `Sama: ${late.name} tidak pernah pindah, dan tagihan itu miliknya.`,
+    change: `${contactName} tercatat di ${code} sejak ${formatDateLong(back.toOn!)}, dengan tagihan ${formatRupiah(totalOf(bills.map(({ total }) => total)))}.`,
+    ifYes: `Sama: ${back.name} tidak pernah pindah, dan tagihan itu miliknya.`,
     ifNo: `Tidak: ${contactName} sempat tinggal di sini, dan tagihan itu tetap miliknya.`,
     no: 'Tidak',
     yesIsSame: true,
