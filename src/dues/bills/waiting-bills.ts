@@ -43,6 +43,7 @@ export function beginningNote(context: ServiceContext, month: string): string | 
 /** None for whoever may not issue them, nor where each must be checked first. */
 function wayToIssue(context: ServiceContext, waiting: readonly DuesInvoiceRow[], month: string): string {
   if (!canManageVivov(context) || !waiting.some(({ status }) => status === 'READY')) return ''
+  // As the home's tabs have it.
   const hasTab = !['ARISAN', 'IBADAH'].includes(currentGroupKind(context.db))
   const buttons = hasTab
     ? '"Terbitkan semua" di tab Tagihan'

@@ -122,24 +122,23 @@ function gapsExplainedSince(db: AppDatabase, accountId: string, at: string): num
   return [...moved, undoneSince(db, accountId, at), totalOf(moved.filter(amount => amount < 0))]
 }
 
-/** By what each record has changed the account. What was taken back explains nothing. */
+/**
+ * By what each record has changed the account; what was taken back explains nothing. One payment for several bills is
+ * recorded under one key, bill by bill.
+ */
 function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
   const moved = queryAll<{ amount: number }>(
     db,
     `SELECT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
-       LEFT JOIN bill_payments surplus ON surplus.id = t.ref_id
+       LEFT JOIN bill_payments p ON p.id = t.ref_id OR p.sale_id IN (r.sale_id, t.ref_id)
+       LEFT JOIN sales s ON s.id = p.sale_id
      WHERE t.account_id = ? AND t.at >= ?
-     GROUP BY coalesce(${paymentOf('coalesce(r.sale_id, surplus.sale_id, t.ref_id)')}, r.sale_id, t.ref_id, t.id)`,
+     GROUP BY coalesce(replace(s.idempotency_key, p.invoice_id, ''), r.sale_id, t.ref_id, t.id)`,
     [accountId, at],
   )
   return moved.map(({ amount }) => amount)
 }
-
-/** One payment for several bills makes a sale for each, under a key that begins with its own. */
-const paymentOf = (saleId: string): string => `(
-  SELECT nullif(substr(idempotency_key, 1, instr(idempotency_key, '|')), '') FROM sales s
-  WHERE s.id = ${saleId} AND EXISTS (SELECT 1 FROM bill_payments WHERE sale_id = s.id))`
 
 const balanceAtEnd = ({ accounts }: BalanceBlock, accountId: string): number =>
   accounts.find(({ id }) => id === accountId)?.amount ?? 0

@@ -43,22 +43,21 @@ export function loadPayerList(context: ServiceContext) {
     payers: listOwingPayers(context),
     /** None where the first bills are still to come, as the next sentence says so. */
     noBillText: waiting && !hasPaidBill(db) ? undefined : noOpenBillText(db),
-    otherPlaces: [...(waiting ? [waiting] : []), ...tellOtherPlaces(context)],
+    otherPlaces: [waiting, ...tellOtherPlaces(context)].filter(place => typeof place === 'string'),
   }
 }
 
 /** Where else money is noted. Of deposits and months ahead it must be told: as other income they'd be asked for again. */
-function tellOtherPlaces(context: ServiceContext): string[] {
+function tellOtherPlaces(context: ServiceContext) {
   const { db } = context
   const kind = currentGroupKind(db)
   const { member, payer } = groupKindEntry(kind).words
-  const places = [
+  return [
     (kind === 'ARISAN' || listArisans(db, true).length > 0) && depositsPlace(kind),
     listBilledFees(db).length > 0 &&
       `Bayar di muka: buka ${member.toLowerCase()}nya di tab ${payer}, lalu "Terima bayar / bayar di muka".`,
     canManageVivov(context) && 'Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".',
   ]
-  return places.filter(place => typeof place === 'string')
 }
 
 /** Everybody who owes something, the oldest debt first. */

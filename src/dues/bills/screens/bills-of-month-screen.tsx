@@ -28,12 +28,12 @@ type Filter = BillStatus | 'ALL'
 
 interface BillsOfMonthScreenProps {
   firstMonth?: string
-  /** None on the home's tab. */
-  title?: string
+  /** `null` on the home's tab. */
+  header?: null
 }
 
 /** How a month stands, and what is to be done with its bills. */
-export function BillsOfMonthScreen({ firstMonth, title }: BillsOfMonthScreenProps) {
+export function BillsOfMonthScreen({ firstMonth, header }: BillsOfMonthScreenProps) {
   const [chosenMonth, chooseMonth] = useState(firstMonth)
   const [filter, setFilter] = useState<Filter>('ALL')
   const { month, months, bills, billed, paid, campaigns, words, whyEmpty, ...rights } = useAnswer(
@@ -47,7 +47,7 @@ export function BillsOfMonthScreen({ firstMonth, title }: BillsOfMonthScreenProp
     setFilter('ALL')
   }
   return (
-    <PageFrame title={title} header={title ? undefined : null} testId="bills-month">
+    <PageFrame title="Tagihan" header={header} testId="bills-month">
       <CampaignsCard {...campaigns} />
       <SelectField
         label="Bulan"

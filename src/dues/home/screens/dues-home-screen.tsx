@@ -31,7 +31,7 @@ function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
   const [asked, askForBills] = useState<{ month: string; times: number }>()
   // Kept, or the dashboard would be drawn anew whenever another tab opens.
   const { tabs, openTab } = useMemo(() => {
-    const bills = asked && <BillsOfMonthScreen key={asked.times} firstMonth={asked.month} />
+    const bills = asked && <BillsOfMonthScreen key={asked.times} firstMonth={asked.month} header={null} />
     const others = homeTabs[home.kind]
       .filter(tab => tab !== billsTab || home.canSeeBills)
       .map(tab => (tab === billsTab && bills ? { ...tab, page: bills } : tab))

@@ -81,7 +81,7 @@ function ReadyBillsCard({ home, figures: { bills, month }, openTab }: HomeCardPr
   const { ready = 0, forgotten } = bills ?? {}
   if (!(ready || forgotten) || !home.canManage) return null
   const firstMonth = ready > 0 ? month : forgotten?.month
-  const openPage = () => push(() => <BillsOfMonthScreen title="Tagihan" firstMonth={firstMonth} />)
+  const openPage = () => push(() => <BillsOfMonthScreen firstMonth={firstMonth} />)
   return (
     <NewsCard
       urgent

@@ -81,7 +81,7 @@ const entries: readonly TileEntry[] = [
     icon: <BillsIcon />,
     testId: 'home-bills-open',
     category: 'money',
-    Screen: () => <BillsOfMonthScreen title="Tagihan" />,
+    Screen: () => <BillsOfMonthScreen />,
     // Where no tab shows them, and most such groups have none.
     isFor: ({ home, figures, openTab }) => home.canSeeBills && figures.isBilled && !openTab('bills'),
   },

@@ -23,7 +23,7 @@ export const billsTab: PageTab = {
   key: 'bills',
   label: 'Tagihan',
   icon: <BillsIcon />,
-  page: <BillsOfMonthScreen />,
+  page: <BillsOfMonthScreen header={null} />,
 }
 const rounds: PageTab = { key: 'rounds', label: 'Putaran', icon: <RoundsIcon />, page: <RoundsTab /> }
 const cash: PageTab = { key: 'cash', label: 'Kas', icon: <CashIcon />, page: <CashTab /> }
