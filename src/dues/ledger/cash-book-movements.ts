@@ -87,7 +87,7 @@ export function entriesOfMovement(book: BookFacts, movement: AccountMovement): C
       return [differenceEntry(book, movement)]
     case 'vivov_close_diff_void':
     case 'shift_close':
-      return [shiftCountEntry(book, movement)]
+      return [countEntry(book, movement)]
   }
   return [moneyEntry(book, movement)]
 }
@@ -297,8 +297,8 @@ function importedEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   })
 }
 
-/** What the count of a shift found too little or too much, or the correction of that or of a closing's. */
-function shiftCountEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
+/** What the count of a shift found too little or too much; or the correction of that, or of what a closing has booked. */
+function countEntry(book: BookFacts, movement: AccountMovement): MoneyEntry {
   const { countedAt, isCollectors } = queryOne<{ countedAt: string; isCollectors: 0 | 1 }>(
     book.db,
     `SELECT min(at) AS countedAt, EXISTS (

@@ -252,12 +252,12 @@ export const isMonthIssued = (db: AppDatabase, month: string): boolean =>
   hasBills(db, `period = ? AND status NOT IN ${BEFORE_ISSUE}`, month)
 
 /** Bills that were only made because somebody paid ahead don't count. */
-export const hasBills = (db: AppDatabase, condition: string, month: string): boolean =>
+export const hasBills = (db: AppDatabase, condition: string, ...values: string[]): boolean =>
   queryOne(
     db,
     `SELECT 1 FROM bill_invoices i WHERE app = 'VIVOV' AND location_id = ? AND deleted_at IS NULL
        AND ${condition} AND NOT ${MADE_AHEAD} LIMIT 1`,
-    [requireStoreLocationId(db), month],
+    [requireStoreLocationId(db), ...values],
   ) !== undefined
 
 /** Moves every active member's bills to the group's due day from a month on; what they ask for stays. */

@@ -40,7 +40,7 @@ export function firstFeeMonth(db: AppDatabase): string {
 /** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
 export const isBeginning = (db: AppDatabase): boolean =>
   listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
-  !hasBills(db, "period <= ? AND status IN ('ISSUED', 'PART', 'PAID')", '9999-12')
+  !hasBills(db, "period < 'A' AND status IN ('ISSUED', 'PART', 'PAID')")
 
 /**
  * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.

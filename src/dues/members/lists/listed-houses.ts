@@ -149,13 +149,9 @@ function fitted(db: AppDatabase, house: KnownHouse, line: ListedMember): ListedM
   const hasUsualClass = house.classId === usualClass(house.occupancy)
   const ownClass = hasUsualClass ? usualClass(occupancy) : house.classId
   // Many lists give each house the class of those that are lived in: that says no more than a name.
-  const isSaid = !(
-    house.isBeginning &&
-    hasUsualClass &&
-    !line.occupancy &&
-    line.classId === usualClass('DIHUNI')
-  )
-  return { ...line, occupancy, classId: (isSaid && line.classId) || ownClass }
+  const saysNothing = line.classId === usualClass('DIHUNI') && !line.occupancy && hasUsualClass
+  const isTaken = line.classId && !(saysNothing && house.isBeginning)
+  return { ...line, occupancy, classId: isTaken ? line.classId : ownClass }
 }
 
 /** Whoever has paid ahead keeps her month when another is chosen for all. */
