@@ -17,7 +17,7 @@ interface MonthAhead {
   isPaid: number
 }
 
-const listMonthsAhead = (db: AppDatabase, scheduleId: string): MonthAhead[] =>
+const listMonthsAhead = (db: AppDatabase, { scheduleId }: VivovMember): MonthAhead[] =>
   queryAll(
     db,
     `SELECT period, customer_id AS payer, iif(${MADE_AHEAD}, paid_idr, 0) AS paid,
@@ -27,16 +27,17 @@ const listMonthsAhead = (db: AppDatabase, scheduleId: string): MonthAhead[] =>
   )
 
 /** For whoever notes newcomers: until when nobody is asked for anything, whoever has paid. */
-export function paidAheadText(db: AppDatabase, { scheduleId }: VivovMember): string {
-  const months = scheduleId ? listMonthsAhead(db, scheduleId) : []
-  const open = months.findIndex(({ isPaid }) => !isPaid)
-  const last = months.slice(0, open < 0 ? undefined : open).at(-1)
+export function paidAheadText(db: AppDatabase, member: VivovMember): string {
+  const months = listMonthsAhead(db, member)
+  const open = months.find(({ isPaid }) => !isPaid)
+  const last = months.filter(({ period }) => !open || period < open.period).at(-1)
   return last
     ? `Sampai ${formatPeriodLabel(last.period)} sudah dibayar warga lama. Uangnya dikembalikan? Batalkan pembayaran tiap bulannya.`
     : ''
 }
 
-export function hasPaidAhead(db: AppDatabase, scheduleId: string, customerId: string): boolean {
-  const family = customerMergeIds(db, customerId)
-  return listMonthsAhead(db, scheduleId).some(({ payer, paid }) => paid > 0 && family.includes(payer))
+/** Whether who lives there now has paid any of them. */
+export function hasPaidAhead(db: AppDatabase, member: VivovMember): boolean {
+  const family = member.customerId ? customerMergeIds(db, member.customerId) : []
+  return listMonthsAhead(db, member).some(({ payer, paid }) => paid > 0 && family.includes(payer))
 }

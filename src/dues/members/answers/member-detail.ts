@@ -69,7 +69,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
 
 /** What an officer has to know before the member is ended. */
 function describeEnding(db: AppDatabase, member: VivovMember) {
-  const { scheduleId, customerId } = member
+  const { scheduleId } = member
   const month = presentMonth(db)
   const issuedAhead = scheduleId ? lastIssuedMonth(db, scheduleId) : undefined
   const firstMonth = scheduleId ? requireBillSchedule(db, scheduleId).start_on.slice(0, 7) : month
@@ -77,7 +77,7 @@ function describeEnding(db: AppDatabase, member: VivovMember) {
     isBilledThisMonth: !mayNotExist(db, member) && firstMonth <= month,
     /** Of a later month whose bill is out: it stays. */
     issuedAhead: issuedAhead && issuedAhead > month ? issuedAhead : undefined,
-    hasPaidAhead: Boolean(scheduleId && customerId && hasPaidAhead(db, scheduleId, customerId)),
+    hasPaidAhead: hasPaidAhead(db, member),
     emptyHouses: emptyHousesPrice(db, member),
   }
 }
