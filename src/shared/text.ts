@@ -77,6 +77,10 @@ export const plainName = (name: string): string => collapseSpaces(withoutSigns(n
 /** Without blanks around it, and with one between its words. */
 export const collapseSpaces = (text: string): string => text.trim().replace(/\s+/g, ' ')
 
+/** Those of the sentences that apply. */
+export const joinSentences = (...sentences: (string | false | undefined)[]): string =>
+  sentences.filter(Boolean).join(' ')
+
 /** For words that go on behind others: "Lomba" becomes "lomba", but "HUT RI" stays. */
 export const lowerFirst = (text: string): string =>
   text.replace(/^\p{Lu}(?=\p{Ll})/u, first => first.toLowerCase())

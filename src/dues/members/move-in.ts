@@ -15,7 +15,7 @@ import { newInvalidError } from '../../shared/errors'
 import type { Occupancy } from '../../shared/labels/members'
 import { formatRupiah } from '../../shared/money'
 import { formatPeriodLabel, nextMonthKey, previousPeriodKey } from '../../shared/periods'
-import { personNameKey } from '../../shared/text'
+import { joinSentences, personNameKey } from '../../shared/text'
 import {
   type ContactInput,
   checkContact,
@@ -105,9 +105,11 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
 export function tellNewBills(context: ServiceContext, memberId: string): string {
   requireVivovManage(context)
   const member = getVivovMember(context.db, memberId)
-  return [newBillsText(context.db, member), paidAheadText(context.db, member), otherWayToNote(member)]
-    .filter(Boolean)
-    .join(' ')
+  return joinSentences(
+    newBillsText(context.db, member),
+    paidAheadText(context.db, member),
+    otherWayToNote(member),
+  )
 }
 
 function otherWayToNote(member: VivovMember): string {
@@ -130,13 +132,11 @@ export function newBillsText(
   if (!bills) return ''
   const className = getMemberClass(db, house.class_id)?.name
   const isRelieved = listOpenReliefs(db, member.id, bills.firstMonth).length > 0
-  return [
+  return joinSentences(
     bills.monthlyDues > 0 &&
       `${billed} mulai ${formatPeriodLabel(bills.firstMonth)}: ${className}, ${formatRupiah(bills.monthlyDues)}.`,
     isRelieved && 'Keringanan berakhir.',
-  ]
-    .filter(Boolean)
-    .join(' ')
+  )
 }
 
 /** By which class the same people go on. Where nobody lived, they pay like new ones, from this month on if it isn't billed. */

@@ -5,6 +5,7 @@ import { presentMonth, todayKeyInZone } from '../../group/settings'
 import { isLivedInAgain, standsEmpty } from '../../shared/empty-houses'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
+import { joinSentences } from '../../shared/text'
 import { leftUnbilled, OWED } from '../ledger/owed-bills'
 import { isNameOfOne, isSameNumber, membersOfContact } from './contacts'
 import { listOpenReliefs } from './fees/relief-end'
@@ -123,9 +124,7 @@ function changedPersonQuestion(
 
 /** The answer names those who were there before: without a word, they would seem to be billed. */
 const withNewBills = (answer: string, db: AppDatabase, member: VivovMember, typed: Newcomer): string =>
-  [answer, newBillsText(db, member, typed, 'Yang baru ditagih'), paidAheadText(db, member)]
-    .filter(Boolean)
-    .join(' ')
+  joinSentences(answer, newBillsText(db, member, typed, 'Yang baru ditagih'), paidAheadText(db, member))
 
 function hasMoneyOrRelief(db: AppDatabase, { id, customerId }: VivovMember): boolean {
   const family = customerMergeIds(db, customerId!)

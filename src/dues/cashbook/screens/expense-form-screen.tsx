@@ -11,6 +11,7 @@ import type { Close } from '../../../page/stack/stack'
 import { newInvalidError } from '../../../shared/errors'
 import { type ExpenseCategory, expenseCategoryLabel } from '../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../shared/money'
+import { joinSentences } from '../../../shared/text'
 import type { TypedExpense } from '../answers/expense-check'
 import { AccountShortage, ChoiceSection, GivingPlace, placeOptions } from './choice-section'
 import { askChairForExpense, askExpenseApprovalChoice } from './expense-approval'
@@ -141,14 +142,12 @@ function ExpenseHint({ facts, generalFundName }: ExpenseHintProps) {
   if (message || !(generalGoesMinus || needsApproval)) return null
   return (
     <SaveHint testId="expense-hint">
-      {[
+      {joinSentences(
         borrow > 0 && `Saldo pos dana kurang. ${formatRupiah(borrow)} dipinjam dari ${generalFundName}.`,
-        borrow > 0 && nextRound && `Dikembalikan dari dana putaran ${nextRound}.`,
+        borrow > 0 && nextRound !== undefined && `Dikembalikan dari dana putaran ${nextRound}.`,
         generalGoesMinus && `Saldo ${generalFundName} jadi minus.`,
         needsApproval && 'Perlu persetujuan Ketua.',
-      ]
-        .filter(Boolean)
-        .join(' ')}
+      )}
     </SaveHint>
   )
 }

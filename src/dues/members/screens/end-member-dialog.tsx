@@ -8,6 +8,7 @@ import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 import { formatRupiah } from '../../../shared/money'
 import { formatPeriodLabel } from '../../../shared/periods'
+import { joinSentences } from '../../../shared/text'
 import type { VivovMember } from '../members'
 
 interface EndMemberDialogProps {
@@ -22,12 +23,10 @@ interface EndMemberDialogProps {
 function describeArisanPart({ isDrawn, hasWon }: NonNullable<Answer<'arisan', 'partOf'>>, isHouse: boolean) {
   if (hasWon) return 'Bagiannya di arisan tetap ditagih sampai putaran terakhir.'
   const turn = isDrawn ? 'ikut dikocok' : 'mendapat giliran'
-  return [
+  return joinSentences(
     `Bagiannya di arisan tetap ditagih dan ${turn} sampai putaran terakhir.`,
     !isHouse && 'Ada penggantinya? Batal, lalu ganti nama dan nomornya lewat tombol pensil.',
-  ]
-    .filter(Boolean)
-    .join(' ')
+  )
 }
 
 /** A house stands empty or takes part no more; a person can only do the latter. */
@@ -64,7 +63,7 @@ export function EndMemberDialog({
       }
     >
       <Text>
-        {[
+        {joinSentences(
           (isBilledMonthly || !arisanPart) &&
             (isBilledThisMonth
               ? 'Bulan ini masih ditagih, bulan depan tidak.'
@@ -72,9 +71,7 @@ export function EndMemberDialog({
           arisanPart && describeArisanPart(arisanPart, isHouse),
           'Riwayat bayar tetap tersimpan.',
           isHouse && 'Bila ada warga baru, pakai "Warga baru".',
-        ]
-          .filter(Boolean)
-          .join(' ')}
+        )}
       </Text>
       {emptyHouses && (
         <Text>

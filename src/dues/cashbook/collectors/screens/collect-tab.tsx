@@ -65,21 +65,26 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
 }
 
 function houseRow(house: HouseToCollect) {
-  const { memberId, code, name, phone, arrearsIdr, invoiceCount, isWaiting, ...debt } = house
-  const owes = arrearsIdr > 0
-  const isPaid = !owes && !isWaiting
-  const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
-  const settled = isPaid ? 'Lunas' : 'Belum ditagih'
-  const state = owes ? `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}` : settled
+  const { memberId, code, name, phone } = house
+  const { state, ...sign } = stateOf(house)
   return (
     <ListRow
-      icon={isPaid ? <CheckCircleIcon /> : <ScheduleIcon />}
-      iconTone={isPaid ? 'success' : owes ? 'error' : 'neutral'}
+      {...sign}
       title={`${code} · ${name}`}
-      detail={[state, ...besideFormers(debt), ...(phone ? [phone] : [])].join(' · ')}
+      detail={[state, ...besideFormers(house), ...(phone ? [phone] : [])].join(' · ')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
     />
   )
+}
+
+function stateOf({ arrearsIdr, invoiceCount, isWaiting }: HouseToCollect) {
+  const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
+  if (arrearsIdr > 0) {
+    const state = `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}`
+    return { state, icon: <ScheduleIcon />, iconTone: 'error' } as const
+  }
+  if (isWaiting) return { state: 'Belum ditagih', icon: <ScheduleIcon />, iconTone: 'neutral' } as const
+  return { state: 'Lunas', icon: <CheckCircleIcon />, iconTone: 'success' } as const
 }
