@@ -32,25 +32,22 @@ export function listPossibleDuplicatePayments(db: AppDatabase, invoiceId: string
   const surplus = totalOf(standing.map(appliedAmount)) - dueOf(lines)
   // One of the two may have been paid late.
   const due = dueOf(lines.filter(({ kind }) => kind !== 'LATE_FEE'))
-  return unconfirmed.flatMap((earlier, place) =>
-    unconfirmed
-      .slice(place + 1)
-      .filter(later => isSoonAgain(earlier, later) || isOneTooMany(earlier, later, due, surplus))
-      .map((later): Pair => [earlier, later]),
-  )
+  return unconfirmed
+    .flatMap((earlier, place) => unconfirmed.slice(place + 1).map((later): Pair => [earlier, later]))
+    .filter(pair => isSoonAgain(pair) || isOneTooMany(pair, due, surplus))
 }
 
-export const isSoonAgain = (earlier: BillPayment, later: BillPayment): boolean =>
-  findDuplicatePayments(toAllocationPayments([earlier, later])).length > 0
+export const isSoonAgain = (pair: Pair): boolean =>
+  findDuplicatePayments(toAllocationPayments(pair)).length > 0
 
 /**
  * Two phones took what the bill needs only once: all of it, or the same rest. However far apart they are, one phone
  * alone never takes both.
  */
-function isOneTooMany(earlier: BillPayment, later: BillPayment, due: number, surplus: number): boolean {
-  const [first, second] = [earlier, later].map(appliedAmount)
+function isOneTooMany(pair: Pair, due: number, surplus: number): boolean {
+  const [first, second] = pair.map(appliedAmount)
   const less = Math.min(first, second)
-  return isOnTwoPhones([earlier, later]) && less <= surplus && (first === second || less >= due)
+  return isOnTwoPhones(pair) && less <= surplus && (first === second || less >= due)
 }
 
 /** What was taken before the group had a second phone names none. */

@@ -5,6 +5,7 @@ import { canManageVivov } from '../../group/rights'
 import { loadDuesSettings, presentMonth, todayKeyInZone } from '../../group/settings'
 import { isTurn } from '../../shared/fee-cycles'
 import { formatPeriodLabel } from '../../shared/periods'
+import { joinSentences } from '../../shared/text'
 import { isMonthIssued, listBilledFees } from '../members/fees/fees'
 import { isBeginning, startOfGroup } from '../members/fees/group-start'
 import { draftDay, nextFeesNote } from './bill-words'
@@ -19,7 +20,7 @@ export function waitingBillsNote(context: ServiceContext): string | undefined {
   const isPartlyOut = isMonthIssued(db, month)
   if (waiting.length > 0) {
     const bills = isPartlyOut ? `${waiting.length} tagihan` : 'Tagihan'
-    return `${bills} ${label} belum terbit.${wayToIssue(context, waiting, label)}`
+    return joinSentences(`${bills} ${label} belum terbit.`, wayToIssue(context, waiting, label))
   }
   if (isPartlyOut) return
   if (awaitsDrafts(db, month)) return `Tagihan ${label} dibuat ${draftDay(db)}.`
@@ -37,7 +38,7 @@ export function beginningNote(context: ServiceContext, month: string): string | 
   const couldBegin = fees.some(({ cycle }) => isTurn(cycle, month))
   const hasSetup = canManageVivov(context) && !isArisanGroupLocation(db)
   const canChange = couldBegin && hasSetup && isBeginning(db)
-  return `${when}${canChange ? ' Bisa diubah di Pengaturan, "Atur kelompok".' : ''}`
+  return joinSentences(when, canChange && 'Bisa diubah di Pengaturan, "Atur kelompok".')
 }
 
 /** None for whoever may not issue them, nor where each must be checked first. */
@@ -48,7 +49,7 @@ function wayToIssue(context: ServiceContext, waiting: readonly DuesInvoiceRow[],
   const buttons = hasTab
     ? '"Terbitkan semua" di tab Tagihan'
     : `"Tagihan ${month} siap dikirim" di Beranda dan "Terbitkan semua"`
-  return ` Ketuk ${buttons}, lalu semua yang belum bayar ada di sini.`
+  return `Ketuk ${buttons}, lalu semua yang belum bayar ada di sini.`
 }
 
 function awaitsDrafts(db: AppDatabase, month: string): boolean {

@@ -59,10 +59,9 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
 function doubtAboutPayments(db: AppDatabase, invoiceId: string) {
   const [pair] = listPossibleDuplicatePayments(db, invoiceId)
   if (!pair) return
-  const [earlier, later] = pair
   return {
-    paymentId: later.id,
-    isSoonAgain: isSoonAgain(earlier, later),
+    paymentId: pair[1].id,
+    isSoonAgain: isSoonAgain(pair),
     /** Which of them to cancel only people know, where either phone's officer may have the money. */
     either: isOnTwoPhones(pair)
       ? pair.map(({ id, number, method, at, user_id }) => ({
