@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { SyncAccessHandle } from '../testing/opfs'
 import { temporaryStorage } from '../testing/storage'
 import type { SqliteConnection } from './sqlite'
-import type { DeviceStorage } from './storage'
+import { type DeviceStorage, isDatabaseFile } from './storage'
 
 function openBooks(storage: DeviceStorage, name = 'lumeka.db') {
   const db = storage.open(name)
@@ -115,14 +115,21 @@ test('opens to be read on a device that has no room for a new file', async () =>
 
 test('tells when the phone has closed its files, and takes no full phone for one that did', async () => {
   const storage = await temporaryStorage()
-  const refuse = (method: 'read' | 'write', name: string) =>
-    vi.spyOn(SyncAccessHandle.prototype, method).mockImplementation(() => {
-      throw new DOMException('no', name)
-    })
-  refuse('write', 'QuotaExceededError')
-  expect(() => openBooks(storage)).toThrow('penuh')
+  const { write } = SyncAccessHandle.prototype
+  let isFull = false
+  vi.spyOn(SyncAccessHandle.prototype, 'write').mockImplementation(function (
+    this: SyncAccessHandle,
+    ...args
+  ) {
+    if (isFull) throw new DOMException('full', 'QuotaExceededError')
+    isFull = args[1]?.at === 4096 && isDatabaseFile(args[0]) // in the middle of a change, which stays half done
+    return write.apply(this, args)
+  })
+  expect(() => storage.files.put('foto', new Uint8Array(9000))).toThrow('penuh')
   expect(storage.closedByPhone()).toBeUndefined()
-  refuse('read', 'InvalidStateError')
+  vi.spyOn(SyncAccessHandle.prototype, 'read').mockImplementation(() => {
+    throw new DOMException('closed', 'InvalidStateError')
+  })
   expect(storage.closedByPhone()).toMatchObject({ code: 'STORAGE_CLOSED' })
 })
 

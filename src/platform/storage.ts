@@ -206,7 +206,8 @@ function createStorage(sqlite: Sqlite3Static, pool: SAHPoolUtil): DeviceStorage 
       fresh.close()
       return undefined
     } catch (error) {
-      return newClosedError(String(error))
+      // On a full phone a change may stay half done until there is room: what can be read, in whatever state, is open.
+      return error instanceof SqliteError ? undefined : newClosedError(String(error))
     }
   }
 
