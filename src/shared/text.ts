@@ -60,10 +60,13 @@ export const trimToNull = (text: string | null | undefined): string | null => te
 
 /**
  * A chat puts marks around names and numbers that nobody sees: they come along when somebody copies them. Those behind an
- * emoji belong to it.
+ * emoji belong to it, and are matched with it: Safari finds no emoji by looking behind.
  */
 export const withoutHiddenMarks = (text: string): string =>
-  text.replace(/(?<!\p{So}|\p{Emoji_Modifier}|\ufe0f)\p{Default_Ignorable_Code_Point}/gu, '')
+  text.replace(
+    /([\p{So}\p{Emoji_Modifier}]\ufe0f?\p{Default_Ignorable_Code_Point}?)|\p{Default_Ignorable_Code_Point}/gu,
+    '$1',
+  )
 
 /** Without the ticks and emoji that people put beside names, and without any mark that nobody sees. */
 export const withoutSigns = (text: string): string =>
