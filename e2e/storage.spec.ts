@@ -21,6 +21,7 @@ test('long work that another tab cut off is over when the first one takes the bo
   await second.goto('/')
   const takeOver = (tab: Page) => tab.getByRole('button', { name: 'Pakai di sini' }).click()
   await expect(second.getByRole('button', { name: 'Pakai di sini' })).toBeVisible()
+  await page.workers()[0].evaluate(workSlowly)
   await page.getByTestId('vivov-sample-open').click()
   await expect(page.getByRole('dialog', { name: 'Sedang dikerjakan' })).toBeVisible()
   await takeOver(second)
@@ -29,6 +30,15 @@ test('long work that another tab cut off is over when the first one takes the bo
   await page.getByTestId('vivov-sample-open').click()
   await expect(page.getByTestId('vivov-sample-ribbon')).toBeVisible()
 })
+
+/** A browser lets a worker that it ends go on for two seconds: on a fast machine, long work is done by then. */
+function workSlowly(): void {
+  const { postMessage } = self
+  self.postMessage = (message: object) => {
+    if ('progress' in message) for (const end = performance.now() + 500; performance.now() < end; );
+    postMessage(message)
+  }
+}
 
 test('a phone that is slow to answer whether another tab has the books opens them', async ({ page }) => {
   await page.addInitScript(() => {
