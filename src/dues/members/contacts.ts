@@ -79,16 +79,27 @@ export function checkContact({ name: typed, phone }: ContactInput, nameMissing: 
   return { name, phone: normalizeMemberPhone(phone) }
 }
 
+interface PeriodDetails {
+  id?: string
+  fromOn?: string
+  /** When whoever had the role before was gone already. */
+  leftOn?: string | null
+}
+
 /** Nobody shares a role with whoever had it before. */
 export function startContactPeriod(
   db: AppDatabase,
   memberId: string,
   customerId: string,
   role: ContactRole,
-  { id = idOfSuccessor(db, memberId, role, customerId), fromOn = todayKeyInZone(db) } = {},
+  {
+    id = idOfSuccessor(db, memberId, role, customerId),
+    fromOn = todayKeyInZone(db),
+    leftOn,
+  }: PeriodDetails = {},
 ): string {
   const now = nowIso()
-  endContactPeriod(db, memberId, role)
+  endContactPeriod(db, memberId, role, leftOn)
   insertRow(db, 'vivov_member_contacts', {
     id,
     member_id: memberId,
@@ -101,11 +112,16 @@ export function startContactPeriod(
   return id
 }
 
-export const endContactPeriod = (db: AppDatabase, memberId: string, role: ContactRole): void =>
+export const endContactPeriod = (
+  db: AppDatabase,
+  memberId: string,
+  role: ContactRole,
+  leftOn?: string | null,
+): void =>
   reviseRows(
     db,
     'vivov_member_contacts',
-    { to_on: todayKeyInZone(db) },
+    { to_on: leftOn ?? todayKeyInZone(db) },
     'member_id = ? AND role = ? AND to_on IS NULL AND deleted_at IS NULL',
     [memberId, role],
   )

@@ -269,6 +269,20 @@ const stories = {
     now: ['4 5 6: 50'],
     before: ['1: 50'],
   },
+  'so is one that is given back once others live where he had left': {
+    live() {
+      add(family)
+      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
+      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      endMember(group.context, house, 'PINDAH')
+      moveClock('2025-04-02')
+      changeMainContact(group.context, house, { name: 'Ani' })
+      for (const { paymentId } of paid.slice(1)) cancelBillPayment(group.context, paymentId, 'pindah')
+      expect(loadMemberDetail(group.context, house).bills).toHaveLength(1)
+    },
+    now: ['4 5 6: 50'],
+    before: ['1 2 3: 50'],
+  },
   'months ahead that are given back after the move are the newcomers’': {
     live() {
       add(family)

@@ -89,7 +89,7 @@ export function moveIn(context: ServiceContext, member: VivovMember, newcomer: N
       for (const bill of listBillsInWrongName(db, member))
         reviseRow(db, 'bill_invoices', bill.id, { customer_id: customerId })
     reviseRow(db, 'vivov_members', id, { ...house, customer_id: customerId })
-    startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn })
+    startContactPeriod(db, id, customerId, 'UTAMA', { fromOn: bills?.firstOn, leftOn: member.leftOn })
     endContactPeriod(db, id, 'KEDUA')
     renewTrackCode(db, id)
     if (scheduleId) reviseRow(db, 'bill_schedules', scheduleId, { customer_id: customerId })

@@ -1,8 +1,8 @@
 import { type AppDatabase, queryAll } from '../../core/database'
 import { isSameName } from '../../customers/auto-merge'
 import { customerMergeIds } from '../../customers/families'
-import { todayKeyInZone } from '../../group/settings'
-import { addDaysToKey, formatDateLong } from '../../shared/dates'
+import { businessTimeZone, todayKeyInZone } from '../../group/settings'
+import { addDaysToKey, dateKeyInZone, formatDateLong } from '../../shared/dates'
 import { AppError } from '../../shared/errors'
 import { formatRupiah } from '../../shared/money'
 import { totalOf } from '../../shared/numbers'
@@ -45,7 +45,7 @@ export function recogniseNewcomer(
   const known = replaced.find(isNamedAgain(member, typed))?.customerId ?? findPerson(db, typed)
   const back = replaced.find(({ customerId }) => customerId === known)
   if (!back || member.status !== 'AKTIF' || isSame === false) return { known }
-  if (!isSame) askIfNeverLeft(db, member, back)
+  if (!isSame) askIfNeverLeft(db, member, back.name)
   return { known, mistakeIn: back.toOn!.slice(0, 7) }
 }
 
@@ -66,14 +66,15 @@ function isNamedAgain({ kind, contactName, contactPhone }: VivovMember, { name, 
     (!phone || !replaced.phone || isSameNumber(phone, replaced.phone) || isSameNumber(phone, contactPhone))
 }
 
-function askIfNeverLeft(db: AppDatabase, member: VivovMember, back: MemberContact): void {
+function askIfNeverLeft(db: AppDatabase, member: VivovMember, name: string): void {
   const bills = listBillsInWrongName(db, member)
   if (bills.length === 0) return
   const { code, contactName } = member
+  const notedOn = dateKeyInZone(new Date(bills[0].notedAt), businessTimeZone(db))
   const question: SamePersonQuestion = {
     title: `Warga ${code} masih sama?`,
-    change: `${contactName} tercatat di ${code} sejak ${formatDateLong(back.toOn!)}, dengan tagihan ${formatRupiah(totalOf(bills.map(({ total }) => total)))}.`,
-    ifYes: `Sama: ${back.name} tidak pernah pindah, dan tagihan itu miliknya.`,
+    change: `${contactName} tercatat di ${code} sejak ${formatDateLong(notedOn)}, dengan tagihan ${formatRupiah(totalOf(bills.map(({ total }) => total)))}.`,
+    ifYes: `Sama: ${name} tidak pernah pindah, dan tagihan itu miliknya.`,
     ifNo: `Tidak: ${contactName} sempat tinggal di sini, dan tagihan itu tetap miliknya.`,
     no: 'Tidak',
     yesIsSame: true,
@@ -85,10 +86,10 @@ function askIfNeverLeft(db: AppDatabase, member: VivovMember, back: MemberContac
 export const listBillsInWrongName = (
   db: AppDatabase,
   { id, scheduleId, customerId }: VivovMember,
-): { id: string; total: number }[] =>
+): { id: string; total: number; notedAt: string }[] =>
   queryAll(
     db,
-    `SELECT i.id, i.subtotal_idr AS total FROM vivov_member_contacts k
+    `SELECT i.id, i.subtotal_idr AS total, k.created_at AS notedAt FROM vivov_member_contacts k
      JOIN bill_invoices i ON i.schedule_id = ? AND i.issued_at > k.created_at
      WHERE k.member_id = ? AND k.role = 'UTAMA' AND k.to_on IS NULL AND k.deleted_at IS NULL
        AND i.customer_id IN (SELECT value FROM json_each(?)) AND i.deleted_at IS NULL AND i.paid_idr = 0 AND ${OWED}`,
