@@ -100,6 +100,17 @@ const stories = {
     now: ['5 6: 50'],
     before: ['1: 50'],
   },
+  'who comes back to the house that he had left keeps his debts, without a number, too': {
+    live() {
+      add({ ...family, phone: null })
+      issue('2025-01-06')
+      endMember(group.context, house, 'PINDAH')
+      moveClock('2025-04-05')
+      changeMainContact(group.context, house, { name: 'Pak Budi' })
+    },
+    now: ['1 4 5 6: 50'],
+    before: [],
+  },
   'the first name of an empty house owes nothing for the time before, and pays as others do': {
     live() {
       add(emptyHouse)

@@ -231,12 +231,12 @@ function startBills(
 }
 
 /**
- * Where the present contact is named once more, what was noted here so far was never his: he gets a new record, and takes
- * his number along, or the two would be joined by it.
+ * Where the present contact is named once more and had not left, what was noted here so far was never his: he gets a new
+ * record, and takes his number along, or the two would be joined by it.
  */
 function recordOf(context: ServiceContext, member: VivovMember, { name, phone, known }: Newcomer): string {
   const { db } = context
-  if (known && known !== member.customerId) {
+  if (known && (known !== member.customerId || member.status !== 'AKTIF')) {
     // Who is back by the name alone may have a number now.
     if (phone) reviseRows(db, 'customers', { phone }, 'id = ? AND phone IS NULL', [known])
     return known
@@ -244,8 +244,7 @@ function recordOf(context: ServiceContext, member: VivovMember, { name, phone, k
   const idOfNew = idOfSuccessor(db, member.id, 'UTAMA', personNameKey(name) || nameKey(name))
   if (known) {
     const ownsMore = membersOfContact(db, known, member.id).length > 0
-    if (ownsMore && member.status === 'AKTIF') throw newInvalidError('Warga ini sudah kontak utama rumah ini')
-    if (ownsMore) return known
+    if (ownsMore) throw newInvalidError('Warga ini sudah kontak utama rumah ini')
     reviseRow(db, 'customers', known, { phone: null })
   }
   return createCustomer(context, { name, phone }, idOfNew, { mayShareNumber: true })

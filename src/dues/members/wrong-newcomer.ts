@@ -42,7 +42,11 @@ export function recogniseNewcomer(
 ): KnownNewcomer {
   if (isDefaultPayerName(member.contactName) && isDefaultPayerName(typed.name)) return {}
   const replaced = listJustReplaced(db, member)
-  const known = replaced.find(isNamedAgain(member, typed))?.customerId ?? findPerson(db, typed)
+  const isBack = isSame !== false && comesBack(member, typed)
+  const known =
+    replaced.find(isNamedAgain(member, typed))?.customerId ??
+    findPerson(db, typed) ??
+    (isBack ? member.customerId! : undefined)
   const back = replaced.find(({ customerId }) => customerId === known)
   if (!back || member.status !== 'AKTIF' || isSame === false) return { known }
   if (!isSame) askIfNeverLeft(db, member, back.name)
@@ -65,6 +69,12 @@ function isNamedAgain({ kind, contactName, contactPhone }: VivovMember, { name, 
     !isNamedSo(contactName, name) &&
     (!phone || !replaced.phone || isSameNumber(phone, replaced.phone) || isSameNumber(phone, contactPhone))
 }
+
+/** To the house that they had left. Where both have a number, that tells who it is. */
+const comesBack = (
+  { status, contactName, contactPhone }: VivovMember,
+  { name, phone }: ContactInput,
+): boolean => status !== 'AKTIF' && isNameOfOne(contactName, name) && !(phone && contactPhone)
 
 function askIfNeverLeft(db: AppDatabase, member: VivovMember, name: string): void {
   const bills = listBillsInWrongName(db, member)
