@@ -1,3 +1,4 @@
+import { AppError } from '../shared/errors'
 import { isChrome } from './browser'
 
 interface FileWish {
@@ -26,6 +27,13 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
     input.click()
   })
 }
+
+/** A picked file may lie in a cloud that is out of reach, or be gone by now. */
+export const readPicked = (file: Blob): Promise<ArrayBuffer> =>
+  file.arrayBuffer().catch(error => {
+    const message = 'File ini tidak bisa dibaca. Simpan dulu di HP ini, lalu pilih lagi.'
+    throw new AppError('FILE_UNREADABLE', message, String(error))
+  })
 
 /** What was picked comes a moment after the page has the focus again. */
 export const FILE_COMES_WITHIN_MS = 1000
