@@ -32,6 +32,7 @@ test.each([
   ['pasted with currency and cents', '', 'Rp 1.250.000,00|', '1.250.000,00|'],
   ['pasted with the dash for no cents', '', 'Rp85.000,-|', '85.000,|'],
   ['pasted with cents as banks write them', '', '1,250,000.00|', '1.250.000|'],
+  ['pasted with cents as spreadsheets write them', '', '1250000.00|', '1.250.000|'],
   ['pasted with commas between thousands', '', '1,250,000|', '1.250.000|'],
 ])('%s', (_, before, after, shown) => {
   expect(edit(before, after)).toBe(shown)

@@ -20,13 +20,13 @@ export function regroupAmount(before: string | undefined, edited: FieldText, for
 }
 
 /**
- * "1.250.000,00" and "1,250,000.00" are amounts with cents, not 125 million. What stands behind a comma may still be on
- * its way, so it stays: a third digit makes thousands of it.
+ * "1.250.000,00", "1,250,000.00" and "1250000.00" are amounts with cents, not 125 million. What stands behind a comma
+ * may still be on its way, so it stays: a third digit makes thousands of it.
  */
 function splitAtCents(text: string): [whole: string, cents: string] {
   const [end, digits] = /,(\d{0,2})\D*$/.exec(text) ?? []
   if (end) return [text.slice(0, -end.length), `,${digits}`]
-  return [text.includes(',') ? text.replace(/\.\d{1,2}\D*$/, '') : text, '']
+  return [/,|\d{4}\./.test(text) ? text.replace(/\.\d{1,2}\D*$/, '') : text, '']
 }
 
 /** A dot comes back at once, so erasing one would seem to do nothing: the digit beside it goes instead. */
