@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { share } from './share'
+import { openLink, share } from './share'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -49,4 +49,13 @@ test.each([
     },
   })
   expect(await share({ files: [new File(['1'], 'berkas', { type })], title: 'Berkas' })).toBe(end)
+})
+
+test.each([
+  { where: 'on the home screen of an iPhone', traits: { standalone: true }, opens: true },
+  { where: 'in a browser that blocks it', traits: chrome, opens: false },
+])('a page for which no window is answered $where: opened $opens', ({ traits, opens }) => {
+  vi.stubGlobal('navigator', { ...traits, userActivation: { isActive: true } })
+  vi.stubGlobal('window', { open: () => null })
+  expect(openLink('https://lumeka.example/kas')).toBe(opens)
 })

@@ -56,5 +56,5 @@ export function openLink(address: string): boolean {
   }
   const opened = window.open(address, '_blank')
   if (opened) opened.opener = null // "noopener" would hide whether it opened
-  return opened !== null
+  return opened !== null || isInstalledOnIPhone() // where it may open without an answer
 }
