@@ -74,18 +74,17 @@ function readBooks(
     id === drawer ? cashInBox(db, locationId, balance, before) : { sum: balance }
   return (id, { at, cause } = {}) => {
     const cash = cashOf(id, accountBalance(db, id, at), at)
-    const lastDay = {
-      ...cashOf(id, balanceAtEnd(closing, id), end),
-      day,
-      explained: gapsExplainedSince(db, id, end),
-    }
+    const evening = cashOf(id, balanceAtEnd(closing, id), end)
     return {
       ...cash,
       unheardPhone,
       canLowerOpening: canLowerOpening(context, id),
       // Whoever holds it may look at the count too.
       elsewhere: id === drawer && (others.length > 0 || cause === 'ELSEWHERE') ? elsewhere : undefined,
-      lastDay: cash.sum === lastDay.sum ? undefined : lastDay,
+      lastDay:
+        cash.sum === evening.sum
+          ? undefined
+          : { ...evening, day, explained: gapsExplainedSince(db, id, end) },
     }
   }
 }

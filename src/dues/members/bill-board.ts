@@ -95,7 +95,7 @@ function readMonth(context: ServiceContext, month: string) {
 }
 
 /** Only bills that reached the member count: drafts say nothing yet. */
-const readMonthBills = ({ db }: ServiceContext, month: string): MonthBill[] =>
+export const readMonthBills = ({ db }: ServiceContext, month: string): MonthBill[] =>
   queryAll(
     db,
     `SELECT i.schedule_id AS schedule, i.status, i.subtotal_idr AS total,

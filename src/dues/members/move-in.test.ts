@@ -46,6 +46,16 @@ const issue = (day: string) => {
   moveClock(day)
   issueReadyBills(group.context, generateDueDuesInvoices(group.context))
 }
+/** Whole months, at the price of a house that is lived in. */
+const payAhead = (months: number) =>
+  payMemberInvoices(group.context, {
+    memberId: house,
+    invoiceIds: [],
+    monthsAhead: months,
+    amount: months * 50_000,
+    method: 'CASH',
+    key: 'k',
+  })
 /** What "Warga baru" said before it was saved. */
 let promise: string | undefined
 const moveInto = (name: string) => {
@@ -260,8 +270,7 @@ const stories = {
     live() {
       add(family)
       issue('2025-01-06')
-      const payment = { memberId: house, invoiceIds: [], monthsAhead: 3, amount: 150_000 }
-      payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      payAhead(3)
       moveInto('Ani')
     },
     now: ['5 6: 50'],
@@ -270,8 +279,7 @@ const stories = {
   'a month ahead that was given back to who had left is theirs': {
     live() {
       add(family)
-      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
-      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      const paid = payAhead(4)
       endMember(group.context, house, 'PINDAH')
       moveClock('2025-04-02')
       for (const { paymentId } of paid.slice(1)) cancelBillPayment(group.context, paymentId, 'pindah')
@@ -283,8 +291,7 @@ const stories = {
   'so is one that is given back once others live where he had left': {
     live() {
       add(family)
-      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
-      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      const paid = payAhead(4)
       endMember(group.context, house, 'PINDAH')
       moveClock('2025-04-02')
       changeMainContact(group.context, house, { name: 'Ani' })
@@ -298,8 +305,7 @@ const stories = {
     live() {
       add(family)
       issue('2025-01-06')
-      const payment = { memberId: house, invoiceIds: [], monthsAhead: 3, amount: 150_000 }
-      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      const paid = payAhead(3)
       moveClock('2025-01-20')
       changeMainContact(group.context, house, { name: 'Ani' })
       moveClock('2025-02-15')
@@ -311,8 +317,7 @@ const stories = {
   'those that had begun by then stay his, also where an older version let the schedule go on': {
     live() {
       add(family)
-      const payment = { memberId: house, invoiceIds: [], monthsAhead: 4, amount: 200_000 }
-      const paid = payMemberInvoices(group.context, { ...payment, method: 'CASH', key: 'k' })
+      const paid = payAhead(4)
       moveClock('2025-03-03')
       changeMainContact(group.context, house, { name: 'Ani' })
       execute(group.db, "UPDATE bill_schedules SET start_on = '2025-01-10'")
@@ -391,15 +396,7 @@ test('who gives a house up, or notes newcomers, reads what is true of that house
   add({ code: 'A-4', firstBilledMonth: '2025-01' })
   expect(ending()).toMatchObject({ isBilledThisMonth: false, hasPaidAhead: false, emptyHouses })
   add(family)
-  const payment = {
-    memberId: house,
-    invoiceIds: [],
-    monthsAhead: 12,
-    amount: 600_000,
-    method: 'CASH',
-    key: 'k',
-  }
-  const paid = payMemberInvoices(context, payment)
+  const paid = payAhead(12)
   expect(loadMemberDetail(context, house).bills).toHaveLength(12)
   expect(ending()).toEqual({
     isBilledThisMonth: true,

@@ -182,7 +182,7 @@ function planBills(db: AppDatabase, member: VivovMember, classId: string | null,
   const standing = loadMemberTerms(db, billed)
   const schedule = requireBillSchedule(db, billed.schedule_id)
   const { issued } = storedPeriods(db, schedule.id)
-  const since = newcomer.mistakeIn ?? todayKeyInZone(db)
+  const since = newcomer.mistakeIn ?? todayKeyInZone(db) // a month stands before all its days
   let startMonth = [since.slice(0, 7), schedule.start_on.slice(0, 7), newcomer.firstMonth ?? ''].sort()[2]
   const wasEnded = member.status !== 'AKTIF' || isStillAway(db, billed, startMonth)
   const takesNewest = wasEnded || classId !== member.classId

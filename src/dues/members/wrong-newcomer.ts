@@ -42,11 +42,10 @@ export function recogniseNewcomer(
 ): KnownNewcomer {
   if (isDefaultPayerName(member.contactName) && isDefaultPayerName(typed.name)) return {}
   const replaced = listJustReplaced(db, member)
-  const isBack = isSame !== false && comesBack(member, typed)
   const known =
     replaced.find(isNamedAgain(member, typed))?.customerId ??
     findPerson(db, typed) ??
-    (isBack ? member.customerId! : undefined)
+    (isSame !== false && comesBack(member, typed) ? member.customerId! : undefined)
   const back = replaced.find(({ customerId }) => customerId === known)
   if (!back || member.status !== 'AKTIF' || isSame === false) return { known }
   if (!isSame) askIfNeverLeft(db, member, back.name)

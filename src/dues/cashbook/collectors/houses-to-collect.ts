@@ -1,4 +1,3 @@
-import { GIVEN_BACK } from '../../../billing/invoices'
 import { requirePermission, type ServiceContext } from '../../../core/service-context'
 import { collectorBlocks, servedBlocks } from '../../../group/collector-blocks'
 import { canSeePayerNames, canSeePayerPhones } from '../../../group/rights'
@@ -8,6 +7,7 @@ import { queryDuesInvoiceRows } from '../../bills/dues-invoices'
 import { billsByHouse, type HouseDebt, houseDebt } from '../../bills/house-debts'
 import { waitingBillsNote } from '../../bills/waiting-bills'
 import { OWED } from '../../ledger/owed-bills'
+import { readMonthBills } from '../../members/bill-board'
 import { loadVivovMembers, shownName } from '../../members/members'
 
 /** A house at whose door a collector asks for money, or need not any more. */
@@ -26,8 +26,7 @@ export interface HouseToCollect extends Pick<HouseDebt, 'apart'> {
 /** What a collector's round begins with. */
 export function loadCollectRound(context: ServiceContext, search: string) {
   const waitingBills = waitingBillsNote(context)
-  const isBilled = waitingBills ? readBilledHouses(context) : () => true
-  const houses = listHousesToCollect(context, search, isBilled)
+  const houses = listHousesToCollect(context, search, waitingBills !== undefined)
   const unpaid = houses.filter(({ arrearsIdr }) => arrearsIdr > 0)
   return {
     blocks: collectorBlocks(context.db, context.user.id),
@@ -38,28 +37,22 @@ export function loadCollectRound(context: ServiceContext, search: string) {
   }
 }
 
-/** Whether a house's bill of this month is out, or paid ahead. */
-function readBilledHouses(context: ServiceContext): (memberId: string) => boolean {
-  const isOut = `i.period = ? AND i.status IN ('ISSUED', 'PART', 'PAID') AND NOT ${GIVEN_BACK}`
-  const bills = queryDuesInvoiceRows(context, isOut, [presentMonth(context.db)])
-  const billed = new Set(bills.map(({ memberId }) => memberId))
-  return memberId => billed.has(memberId)
-}
-
 /** The houses of the collector's blocks: first those that owe, each group as people count their codes. */
 function listHousesToCollect(
   context: ServiceContext,
   search: string,
-  isBilled: (memberId: string) => boolean,
+  billsAreWaiting: boolean,
 ): HouseToCollect[] {
   requirePermission(context, 'services.operate')
   const { db } = context
   const isServed = servedBlocks(context)
+  const monthBills = billsAreWaiting ? readMonthBills(context, presentMonth(db)) : []
+  const billed = new Set(monthBills.map(({ schedule }) => schedule))
   const openBills = billsByHouse(queryDuesInvoiceRows(context, OWED))
   const isFound = textSearch(search)
   const houses = loadVivovMembers(db, { status: 'AKTIF' })
     .filter(({ block }) => isServed(block))
-    .map(({ id, code, contactName, contactPhone }) => {
+    .map(({ id, code, scheduleId, contactName, contactPhone }) => {
       const { rest, bills, apart } = houseDebt(openBills.get(id) ?? [])
       return {
         memberId: id,
@@ -68,7 +61,7 @@ function listHousesToCollect(
         phone: canSeePayerPhones(context) ? contactPhone : null,
         arrearsIdr: rest,
         invoiceCount: bills,
-        isWaiting: !isBilled(id),
+        isWaiting: billsAreWaiting && !billed.has(scheduleId ?? ''),
         apart,
       }
     })
