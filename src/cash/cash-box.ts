@@ -2,6 +2,7 @@ import { editionConfig } from '../core/config'
 import { type AppDatabase, queryAll, queryOne } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
 import { activeDeviceCode, syncEnabled } from '../core/sync-settings'
+import { listUnheardPhones } from '../group/unheard-phones'
 import type { BookedCash, MissedCash } from '../shared/cash-count'
 import { dailyDrawerMarker } from './shifts'
 
@@ -13,18 +14,23 @@ import { dailyDrawerMarker } from './shifts'
 /** What lies in a location's box, now or before an instant, of what its drawer holds by the books. */
 export function cashInBox(db: AppDatabase, locationId: string, balance: number, before?: string): BookedCash {
   const carried = cashWithCollectors(db, locationId, before)
-  return { sum: balance - carried, carried, collectorsHavePhones: collectorsHavePhones(db) }
+  return { sum: balance - carried, carried, collectorsHavePhones: collectorsHavePhones(db, before) }
 }
 
-/** Whether a collector has signed in on another phone. */
-const collectorsHavePhones = (db: AppDatabase): boolean =>
+/** Whether a collector has signed in on another phone. What he had taken before an instant is known once that was heard since. */
+const collectorsHavePhones = (db: AppDatabase, before?: string): boolean =>
   syncEnabled(db) &&
   queryOne(
     db,
     `SELECT 1 FROM users u JOIN roles r ON r.id = u.role_id
        JOIN audit_logs a ON a.entity = 'users' AND a.entity_id = u.id AND a.action = 'LOGIN'
-     WHERE r.system_role = ? AND u.active = 1 AND u.deleted_at IS NULL AND a.device_code <> ?`,
-    [editionConfig.collector.role, activeDeviceCode(db) ?? ''],
+     WHERE r.system_role = ? AND u.active = 1 AND u.deleted_at IS NULL AND a.device_code <> ?
+       AND (?3 IS NULL OR a.device_code IN (SELECT value FROM json_each(?3)))`,
+    [
+      editionConfig.collector.role,
+      activeDeviceCode(db) ?? '',
+      before ? JSON.stringify(listUnheardPhones(db, before)) : null,
+    ],
   ) !== undefined
 
 export const cashWithCollectors = (db: AppDatabase, locationId: string, before = '~'): number =>

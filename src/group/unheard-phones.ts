@@ -1,20 +1,22 @@
-import { type AppDatabase, queryOne } from '../core/database'
+import { type AppDatabase, queryAll } from '../core/database'
 import { activeDeviceCode, syncEnabled } from '../core/sync-settings'
 import { addDaysToKey } from '../shared/dates'
 import { startOfDay } from './days'
 import { todayKeyInZone } from './settings'
 
-/**
- * Whether another phone wasn't heard today: it may hold records that these books lack. One that was silent for a month is
- * out of use.
- */
-export function hasUnheardPhone(db: AppDatabase): boolean {
-  if (!syncEnabled(db)) return false
-  const today = todayKeyInZone(db)
-  const silent = queryOne(
+/** Whether another phone wasn't heard today: it may hold records that these books lack. */
+export const hasUnheardPhone = (db: AppDatabase): boolean =>
+  listUnheardPhones(db, startOfDay(db, todayKeyInZone(db))).length > 0
+
+/** The codes of the other phones that weren't heard since. One that was silent for a month is out of use. */
+export function listUnheardPhones(db: AppDatabase, since: string): string[] {
+  if (!syncEnabled(db)) return []
+  const monthAgo = startOfDay(db, addDaysToKey(todayKeyInZone(db), -31))
+  const silent = queryAll<{ code: string }>(
     db,
-    'SELECT 1 FROM audit_logs WHERE at >= ? AND device_code <> ? GROUP BY device_code HAVING max(at) < ?',
-    [startOfDay(db, addDaysToKey(today, -31)), activeDeviceCode(db) ?? '', startOfDay(db, today)],
+    `SELECT device_code AS code FROM audit_logs WHERE at >= ? AND device_code <> ?
+     GROUP BY device_code HAVING max(at) < ?`,
+    [monthAgo, activeDeviceCode(db) ?? '', since],
   )
-  return silent !== undefined
+  return silent.map(({ code }) => code)
 }

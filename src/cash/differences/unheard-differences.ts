@@ -4,7 +4,7 @@ import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
 import { totalOf } from '../../shared/numbers'
 import { findLocationDrawer } from '../accounts'
-import { cashInBox } from '../cash-box'
+import { cashWithCollectors } from '../cash-box'
 import { computeShiftSummary, expectedCash } from '../shift-summary'
 import type { Shift } from '../shifts'
 import {
@@ -83,8 +83,9 @@ function takeBackIfBooked(context: ServiceContext, box: Box, counts: readonly Co
   // What it counted was beside the books also through records that are undone by now.
   const undone = undoneSince(db, box.drawer, counts[0].closed_at!)
   const booked = [unheard, unheard + undone].map(sum => findBooked(counts, sum)).find(some => some.length > 0)
-  // Asked last, as each answer reads all that the box ever held.
-  const oneKnewAll = booked?.some(count => !count.isHandover && unheardInBox(db, box, count) === 0)
+  // Where the newest has found nothing, that money isn't in the box: another count then found it too much by chance.
+  const oneKnewAll =
+    !counts[0].cash_diff && booked?.some(count => !count.isHandover && unheardInBox(db, box, count) === 0)
   if (booked && !oneKnewAll) takeBackUnlessPutRight(context, booked)
 }
 
@@ -122,7 +123,7 @@ function unheardInBox(
      FROM cash_accounts a WHERE id = ?`,
     [closed_at, drawer],
   )!
-  return cashInBox(db, locationId, balance, closed_at!).sum - expected_cash!
+  return balance - cashWithCollectors(db, locationId, closed_at!) - expected_cash!
 }
 
 /** What a count found too much was cash that another phone had noted. Answers whether it was. */

@@ -1,3 +1,4 @@
+import { MADE_AHEAD } from '../../billing/invoices'
 import { accountBalance, canLowerOpening, findLocationDrawer } from '../../cash/accounts'
 import { cashInBox, othersWithCash } from '../../cash/cash-box'
 import { undoneSince } from '../../cash/differences/caused-differences'
@@ -116,14 +117,14 @@ const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: nu
   movedSince(db, accountId, at).some(amount => amount * gap > 0 && Math.abs(amount) <= Math.abs(gap))
 
 /** By one record, by all that undid older ones, or by all that was paid out: who forgot an expense may have forgotten two. */
-function gapsExplainedSince(db: AppDatabase, accountId: string, at: string): number[] {
+export function gapsExplainedSince(db: AppDatabase, accountId: string, at: string): number[] {
   const moved = movedSince(db, accountId, at)
   return [...moved, undoneSince(db, accountId, at), totalOf(moved.filter(amount => amount < 0))]
 }
 
 /**
- * By what each record has changed the account; what was taken back explains nothing. One payment for several bills is
- * recorded under one key, bill by bill.
+ * By what each record has changed the account; what was taken back explains nothing, nor does the payment of a bill that
+ * nobody could pay by then. One payment for several bills is recorded under one key, bill by bill.
  */
 function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
   const moved = queryAll<{ amount: number }>(
@@ -132,8 +133,10 @@ function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
      FROM account_transactions t LEFT JOIN refunds r ON t.ref_type = 'refund' AND r.id = t.ref_id
        LEFT JOIN bill_payments p ON p.id = t.ref_id OR p.sale_id IN (r.sale_id, t.ref_id)
        LEFT JOIN sales s ON s.id = p.sale_id
-     WHERE t.account_id = ? AND t.at >= ?
-     GROUP BY coalesce(replace(s.idempotency_key, p.invoice_id, ''), r.sale_id, t.ref_id, t.id)`,
+       LEFT JOIN bill_invoices i ON i.id = p.invoice_id
+     WHERE t.account_id = ?1 AND t.at >= ?2
+     GROUP BY coalesce(replace(s.idempotency_key, p.invoice_id, ''), r.sale_id, t.ref_id, t.id)
+     HAVING min(coalesce(min(i.issued_at, i.period_from), '') < ?2 OR ${MADE_AHEAD})`,
     [accountId, at],
   )
   return moved.map(({ amount }) => amount)

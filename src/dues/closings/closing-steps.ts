@@ -18,7 +18,6 @@ import { closingWords } from '../../shared/labels/closings'
 import { rejectUnbrokenNik } from '../../shared/nik'
 import { totalOf } from '../../shared/numbers'
 import { trimToNull } from '../../shared/text'
-import { refuseCancelledDifference } from './cancelled-differences'
 import { type CashCount, measureCount } from './cash-counts'
 import { bookCountedDifferences, refuseBesideOtherReports } from './cash-differences'
 import {
@@ -33,6 +32,7 @@ import {
   vivovClosingId,
 } from './closings'
 import { canonicalJsonSha256 } from './fingerprint'
+import { refuseOvertakenDifference } from './overtaken-differences'
 import { buildClosingSnapshot, reportOfTheBooks } from './report/reports'
 import type { ClosingReview, ClosingSnapshot } from './report/snapshot'
 
@@ -88,7 +88,7 @@ export function checkClosingReport(
   const { db } = context
   const closing = requireSent(db, period)
   if (closingIsChecked(closing)) throw newInvalidError('Laporan ini sudah disetujui')
-  refuseCancelledDifference(db, closing)
+  refuseOvertakenDifference(db, closing)
   const chair = approveClosingAsChair(context, closing, credentials)
   const review = { mode: 'CHECKED', ...closingCheckerIdentity(db, chair), on: todayKeyInZone(db) } as const
   const columns = {
@@ -135,7 +135,7 @@ export function publishClosing(
   const closing = loadUnpublished(db, period)
   const work = closing?.work ?? {}
   const checked = closing && closingIsChecked(closing) ? closing : undefined
-  if (checked) refuseCancelledDifference(db, checked)
+  if (checked) refuseOvertakenDifference(db, checked)
   const report =
     checked?.snapshot ?? buildClosingSnapshot(context, period, work, reviewWithoutCheck(context, skipReason))
   const skip = report.review.mode === 'SKIPPED' ? report.review.reason : null

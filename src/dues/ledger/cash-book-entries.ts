@@ -61,8 +61,11 @@ export interface DifferenceEntry extends Entry {
   reason: string
 }
 
-/** The id of what an entry tells of, from the entry's own. */
-export const sourceOfEntry = (id: string): string => id.split(':', 2)[1]
+/** The id of what an entry tells of, from the entry's own; of a closing's difference with its account. */
+export const sourceOfEntry = (id: string): string => {
+  const [kind, source, account] = id.split(':', 3)
+  return kind === 'diff' ? `${source}:${account}` : source
+}
 
 /** The ids by which a report names what it has told. */
 export const toldIds = (entries: readonly CashBookEntry[]): string[] =>

@@ -30,6 +30,7 @@ export type Span = readonly [from: string, before: string]
 export function findUndoneMoney(db: AppDatabase, span: Span, told: readonly string[] = []): UndoneMoney {
   const parts = [
     ...partsOfUndone(db, span, ['refund', 'sale_void', 'expense_void', 'vivov_titipan_void', DIFFERENCE]),
+    ...partsOfPublishedDifferences(db, span),
     ...partsOfCreditUse(db, span),
     ...partsOfCorrectedBoxes(db, span),
   ]
@@ -116,6 +117,17 @@ const partsOfUndone = (db: AppDatabase, span: Span, reversals: readonly string[]
   )
 
 const signed = "iif(t.direction = 'IN', t.amount, -t.amount) AS amount"
+
+/** A closing may have found something on several accounts. */
+const partsOfPublishedDifferences = (db: AppDatabase, span: Span): Part[] =>
+  queryAll(
+    db,
+    `SELECT record, NULL AS kind, iif(t.ref_type = 'vivov_close_diff', record, t.id) AS id, t.account_id AS place, ${signed}
+     FROM (SELECT *, ref_id || ':' || account_id AS record FROM account_transactions) t
+     WHERE t.ref_type IN ('vivov_close_diff', 'vivov_close_diff_void') AND t.at >= ?1 AND t.at < ?2 AND t.ref_id IN (
+       SELECT ref_id FROM account_transactions WHERE ref_type = 'vivov_close_diff_void')`,
+    span,
+  )
 
 const partsOfCreditUse = (db: AppDatabase, span: Span): Part[] =>
   queryAll(

@@ -155,3 +155,35 @@ test('a report that had not heard of a transfer stands, and the next one tells i
   ])
   expect(sharedRows(phones[1].db)).toEqual(sharedRows(phones[0].db))
 })
+
+test('what she counted too much is put right by her next count, though that had not heard what the owner took', async () => {
+  const { phones, earn, count, totals } = await oneBox()
+  earn('treasurer', 10_000)
+  expect(count('treasurer', 530_000)).toBe(20_000)
+  earn('owner', 30_000)
+  earn('treasurer', 5000)
+  expect(count('treasurer', 545_000)).toBe(10_000)
+  await together(...phones)
+  expect(totals()).toEqual([545_000, 545_000])
+})
+
+test('what the owner took and keeps with him is no reason to take back what an earlier count found', async () => {
+  const { phones, earn, count, totals } = await oneBox()
+  earn('treasurer', 10_000)
+  expect(count('treasurer', 540_000)).toBe(30_000)
+  earn('owner', 30_000)
+  earn('treasurer', 10_000)
+  expect(count('treasurer', 550_000)).toBe(0)
+  await together(...phones)
+  expect(totals()).toEqual([580_000, 580_000])
+})
+
+test('a report that gives way to the one of another phone leaves nothing of its difference, nor of what undid that', async () => {
+  const { phones, spend, publish, totals } = await oneBox()
+  const cancel = spend('treasurer', 20_000)
+  publish('treasurer', 500_000)
+  cancel()
+  publish('owner', 500_000)
+  await together(...phones)
+  expect(totals()).toEqual([500_000, 500_000])
+})

@@ -238,3 +238,19 @@ test('what another phone has cancelled is told when the report had told of it, a
       { in: [], out: [['Susulan Januari 2025', 10_000_000]], moves: 0, closing: 0 },
     ])
 })
+
+test('a payment that nobody paid, missing in a published count and cancelled later, is in no sum of the year', async () => {
+  const phone = await aGroup()
+  const { db, context } = phone
+  const treasurer = aTreasurer(phone)
+  treasurer.earn(500_000)
+  const cancel = treasurer.takePayment(50_000)
+  moveClock('2025-02-02')
+  const [{ id: box }, { id: bank }] = listBookCashAccounts(db)
+  const count = { actual: { [box]: 500_000, [bank]: 5000 }, reason: 'belum ketemu', causes: {} }
+  publishClosing(context, '2025-01', { count })
+  cancel()
+  const { in: moneyIn, out, diff, closing } = yearlyCashReport(context, 2025)
+  const differences = diff?.accounts.map(({ amount }) => amount)
+  expect([moneyIn.total, out.total, differences, closing.total]).toEqual([500_000, 0, [5000], 505_000])
+})
