@@ -1,13 +1,14 @@
 import type { AppDatabase } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
-import { currentGroupKind, isArisanGroupLocation } from '../../group/group-kind'
-import { canManageVivov } from '../../group/rights'
+import { currentGroupKind, groupKindWords, isArisanGroupLocation } from '../../group/group-kind'
+import { canManageVivov, isCollectorUser } from '../../group/rights'
 import { loadDuesSettings, presentMonth, todayKeyInZone } from '../../group/settings'
 import { isTurn } from '../../shared/fee-cycles'
 import { formatPeriodLabel } from '../../shared/periods'
 import { joinSentences } from '../../shared/text'
 import { isMonthIssued, listBilledFees } from '../members/fees/fees'
 import { isBeginning, startOfGroup } from '../members/fees/group-start'
+import { readUnbilledClasses, type UnbilledClasses } from '../members/fees/unbilled-classes'
 import { draftDay, nextFeesNote } from './bill-words'
 import { type DuesInvoiceRow, listWaitingBills } from './dues-invoices'
 
@@ -23,8 +24,32 @@ export function waitingBillsNote(context: ServiceContext): string | undefined {
     return joinSentences(`${bills} ${label} belum terbit.`, wayToIssue(context, waiting, label))
   }
   if (isPartlyOut) return
+  const cause = nobodyBilledNote(context)
+  if (cause) return cause
   if (awaitsDrafts(db, month)) return `Tagihan ${label} dibuat ${draftDay(db)}.`
   return beginningNote(context, month)
+}
+
+/** In place of the day on which bills come, where every member is in a class that pays nothing. */
+export function nobodyBilledNote(context: ServiceContext): string | undefined {
+  const unbilled = readUnbilledClasses(context.db)
+  if (!unbilled.areAll) return
+  const { member, payer } = groupKindWords(context.db)
+  const word = member.toLowerCase()
+  // A collector's home has no tab for members.
+  const mayChoose = canManageVivov(context) && !isCollectorUser(context)
+  const way = `Buka ${word}nya di tab ${payer}, lalu pilih golongannya lewat tombol pensil.`
+  return joinSentences(
+    `Belum ada ${word} di golongan yang membayar.`,
+    missingPricesNote(unbilled) ?? (mayChoose && way),
+  )
+}
+
+/** "… belum punya tarif di Jenis vivov: Rumah (126)." */
+export function missingPricesNote({ withoutPrice }: UnbilledClasses): string | undefined {
+  if (withoutPrice.length === 0) return
+  const classes = withoutPrice.map(({ name, members }) => `${name} (${members})`).join(', ')
+  return `Tidak ditagih, karena golongannya belum punya tarif di Jenis vivov: ${classes}.`
 }
 
 /** For a month before the group's first. Who overlooked that one in the set-up learns it here. */

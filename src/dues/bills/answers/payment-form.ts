@@ -27,7 +27,7 @@ import { billsByHouse, type HouseDebt, houseDebt, isAsked } from '../house-debts
 import { payerLabel, toKitInvoices } from '../kit-invoices'
 import { type MemberPayment, payMemberInvoices } from '../pay-member-invoices'
 import { type PrepayQuote, quoteMemberPrepay } from '../prepayment'
-import { waitingBillsNote } from '../waiting-bills'
+import { nobodyBilledNote, waitingBillsNote } from '../waiting-bills'
 
 export interface OwingPayer extends HouseDebt {
   memberId: string
@@ -55,6 +55,7 @@ function tellOtherPlaces(context: ServiceContext) {
   return [
     (kind === 'ARISAN' || listArisans(db, true).length > 0) && depositsPlace(kind),
     listBilledFees(db).length > 0 &&
+      !nobodyBilledNote(context) &&
       `Bayar di muka: buka ${member.toLowerCase()}nya di tab ${payer}, lalu "Terima bayar / bayar di muka".`,
     canManageVivov(context) && 'Sumbangan dan uang lain dicatat di tab Kas, "Uang masuk lain".',
   ]

@@ -12,6 +12,7 @@ import { PageFrame } from '../../../page/frame/frame'
 import { Stack } from '../../../page/layout/stacks'
 import { Note } from '../../../page/layout/text'
 import { EmptyStateText } from '../../../page/rows/empty-state'
+import { NoticeCard } from '../../../page/rows/notice-card'
 import { LabelValueRow } from '../../../page/rows/value-rows'
 import { push } from '../../../page/stack/stack'
 import { type BillStatus, billNotes, billStatuses } from '../../../shared/labels/billing'
@@ -36,11 +37,8 @@ interface BillsOfMonthScreenProps {
 export function BillsOfMonthScreen({ firstMonth, header }: BillsOfMonthScreenProps) {
   const [chosenMonth, chooseMonth] = useState(firstMonth)
   const [filter, setFilter] = useState<Filter>('ALL')
-  const { month, months, bills, billed, paid, campaigns, words, whyEmpty, ...rights } = useAnswer(
-    'bills',
-    'ofMonth',
-    chosenMonth,
-  )
+  const { month, months, bills, billed, paid, campaigns, words, whyEmpty, missingPrices, ...rights } =
+    useAnswer('bills', 'ofMonth', chosenMonth)
   const shown = filter === 'ALL' ? bills : bills.filter(({ status }) => status === filter)
   const changeMonth = (next: string) => {
     chooseMonth(next)
@@ -62,6 +60,11 @@ export function BillsOfMonthScreen({ firstMonth, header }: BillsOfMonthScreenPro
         <LabelValueRow label="Sudah dibayar" value={formatRupiah(paid)} />
       </Stack>
 
+      {missingPrices && (
+        <NoticeCard tone="warning" testId="bills-missing-prices">
+          {missingPrices}
+        </NoticeCard>
+      )}
       <Steps bills={bills} {...rights} />
       <ChipLine>
         <StatusFilter bills={bills} value={filter} onChange={setFilter} />

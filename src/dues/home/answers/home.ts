@@ -18,6 +18,7 @@ import { loadArisanGroupCard } from '../../arisan/answers/arisan-pages'
 import { loadDoubtfulBills } from '../../bills/answers/doubtful-bills'
 import { loadMonthBillStatus } from '../../bills/answers/month-status'
 import { billDays } from '../../bills/bill-words'
+import { nobodyBilledNote } from '../../bills/waiting-bills'
 import { beginningIsTakenBack, loadClosingDue } from '../../cashbook/answers/cash-tab'
 import { loadCollectorsCash } from '../../cashbook/collectors/cash-holders'
 import { cashInHand } from '../../cashbook/collectors/collector-cash'
@@ -58,6 +59,7 @@ function loadHomeFigures(context: ServiceContext) {
     month,
     isBilled: listBilledFees(db).length > 0,
     billDays: billDays(db),
+    nobodyBilled: nobodyBilledNote(context),
     activeMembers,
     houses: countsHouses ? countPaidMembers(context, month) : undefined,
     bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,

@@ -53,7 +53,7 @@ const MembersCard = (props: HomeCardProps) =>
   props.figures.isSetUp ? <MembersFigure {...props} /> : <SetUpCard {...props} />
 
 function MembersFigure({ home, figures, openTab }: HomeCardProps) {
-  const { activeMembers, houses, month, billDays } = figures
+  const { activeMembers, houses, month, billDays, nobodyBilled } = figures
   const word = memberWord(home)
   const figure = `${activeMembers} ${word} aktif`
   const card = { figure, onClick: openTab('members'), testId: 'home-members' }
@@ -72,7 +72,7 @@ function MembersFigure({ home, figures, openTab }: HomeCardProps) {
   }
   const detail =
     activeMembers > 0
-      ? billDays && `Tagihan bulanan dibuat ${billDays}.`
+      ? (nobodyBilled ?? (billDays && `Tagihan bulanan dibuat ${billDays}.`))
       : `Belum ada ${word}. Tambah dari tab ${groupKindEntry(home.kind).words.payer}.`
   return <FigureCard {...card} detail={detail} />
 }

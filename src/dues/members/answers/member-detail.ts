@@ -36,6 +36,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
   const open = bills.filter(({ isOwed }) => isOwed)
   const canManage = canManageVivov(context)
   const today = todayKeyInZone(db)
+  const monthlyDues = monthlyDuesOfMember(db, memberId)
   return {
     member: {
       ...member,
@@ -44,7 +45,7 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
       note: canView ? member.note : null,
     },
     className: getMemberClass(db, member.classId)?.name,
-    monthlyDues: monthlyDuesOfMember(db, memberId),
+    monthlyDues,
     contacts: canView
       ? listMemberContacts(db, memberId).map(contact => ({
           ...contact,
@@ -58,8 +59,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     bills: bills.filter(({ paid, dueOn }, place) => place < LATEST_BILLS || (paid > 0 && dueOn > today)),
     /** Of all bills: it is what the payment form will ask for. */
     openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
-    /** When the next bills are made. */
-    draftDay: draftDay(db),
+    /** When the next bills are made; none for whoever pays nothing. */
+    draftDay: monthlyDues ? draftDay(db) : undefined,
     ending: canManage && member.status === 'AKTIF' ? describeEnding(db, member) : undefined,
     canManage,
     canOpenBills: canSeeBills(context),
