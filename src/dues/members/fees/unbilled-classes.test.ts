@@ -3,7 +3,7 @@ import { aTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { setUpPricedHouses } from '../../../testing/priced-houses'
 import { waitingBillsNote } from '../../bills/waiting-bills'
-import { importMembers } from '../import/member-import'
+import { importMembers, planMemberImport } from '../import/member-import'
 import { loadVivovMembers } from '../members'
 
 /** What the three screens say of bills that don't come. */
@@ -23,11 +23,15 @@ async function setPrice({ ask }: TestGroup, className: string) {
   await ask('members', 'applyFees', '2025-01', await ask('members', 'saveFee', fee, fees[0]?.id))
 }
 
-test('a mosque whose pasted donors pay nothing learns it wherever it waits for their bills', async () => {
+test('a mosque whose pasted donors pay nothing learns it before they are saved, and wherever it waits for their bills', async () => {
   const group = await aGroup({ kind: 'IBADAH' })
-  const { ask } = group
+  const { ask, context } = group
   await ask('setup', 'setUp', { address: '', area: '', fees: [], houses: [], startMonth: '2025-01' })
   await setPrice(group, 'Donatur tetap')
+  const free = 'asuk golongan Jamaah, yang tidak membayar. Yang membayar: Donatur tetap.'
+  expect((await ask('members', 'readPasted', 'Budi\nAni')).classNote).toContain(free)
+  expect(planMemberImport(context, aTable('Nama', 'Budi')).notes).toEqual([expect.stringContaining(free)])
+  expect(planMemberImport(context, aTable('Nama;Golongan', 'Budi;Donatur tetap')).notes).toEqual([])
   await ask('members', 'addPasted', 'Budi\nAni')
 
   const cause = 'Belum ada jamaah di golongan yang membayar.'

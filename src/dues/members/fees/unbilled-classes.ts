@@ -1,5 +1,7 @@
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
+import { currentMemberKind } from '../../../group/group-kind'
+import { defaultClassFor, listMemberClasses } from './classes'
 import { type FeeCatalogEntry, listBilledFees } from './fees'
 
 /*
@@ -41,4 +43,21 @@ export function readUnbilledClasses(db: AppDatabase): UnbilledClasses {
     areAll: inUse.length > 0 && !inUse.some(({ id }) => isBilled(fees, id)),
     withoutPrice: inUse.filter(({ id }) => !fees.some(({ prices }) => id in prices)),
   }
+}
+
+/** Into which class the people of a list come to whom it gives none, where that one pays nothing and another does. */
+export function freeClassNote(
+  db: AppDatabase,
+  lines: readonly { hasNoClass?: boolean }[],
+): string | undefined {
+  if (!lines.some(({ hasNoClass }) => hasNoClass)) return undefined
+  const fees = listBilledFees(db)
+  const kind = currentMemberKind(db)
+  const classes = listMemberClasses(db, { kind, activeOnly: true })
+  const paying = classes.filter(({ id }) => isBilled(fees, id))
+  const usualId = defaultClassFor(db, kind)
+  const usual = classes.find(({ id }) => id === usualId)
+  if (!usual || paying.length === 0 || paying.includes(usual)) return undefined
+  const others = paying.map(({ name }) => name).join(', ')
+  return `Masuk golongan ${usual.name}, yang tidak membayar. Yang membayar: ${others}. Golongan bisa diganti lewat tombol pensil.`
 }

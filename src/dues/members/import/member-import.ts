@@ -10,8 +10,10 @@ import { presentMonth } from '../../../group/settings'
 import { newInvalidError } from '../../../shared/errors'
 import { labelOf } from '../../../shared/labels/label-of'
 import { pasteProblemMessages } from '../../../shared/labels/members'
+import { lowerFirst } from '../../../shared/text'
 import { numberTakenText } from '../contacts'
 import { listMemberClasses, seedDefaultMemberClasses } from '../fees/classes'
+import { freeClassNote } from '../fees/unbilled-classes'
 import { doubtsAboutLines, joinedNumbers, type ListLine } from '../lists/list-lines'
 import { readListedMembers } from '../lists/listed-members'
 import { saveListedMembers } from '../lists/save-list'
@@ -48,6 +50,8 @@ export function planMemberImport(context: ServiceContext, file: ImportTable): Me
     return parseMemberImportRow(facts, { row, columnIndex })
   })
   checkMemberImportRows(db, rows, areHouses)
+  const classNote = freeClassNote(db, rows)
+  if (classNote) notes.push(`Baris tanpa golongan: ${lowerFirst(classNote)}`)
   const lines = rows.map(({ draft }, index) => lineOfRow(draft, table.rows[index], runningTexts))
   const doubts = doubtsAboutLines(lines, areHouses ? 'RUMAH' : 'ORANG', existingMemberCodes(db))
   for (const [index, doubt] of doubts.entries())
@@ -81,8 +85,8 @@ function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[]
       if (met.has(draft.code)) problems.push(`${draft.code} muncul dua kali di file`)
       met.add(draft.code)
     }
-    const { adds, house, takenBy, notes: said } = read(draft)
-    row.isSkipped = !adds
+    const { adds, house, takenBy, notes: said, hasNoClass } = read(draft)
+    Object.assign(row, { isSkipped: !adds, hasNoClass })
     if (takenBy) problems.push(numberTakenText(takenBy))
     if (areHouses && !house && !draft.name) notes.push('Nama diisi nanti')
     row.notes = adds ? [...notes, ...said] : said

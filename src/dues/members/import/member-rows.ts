@@ -27,6 +27,8 @@ export interface MemberImportRow {
   draft: ListedMember
   /** The row brings nothing. */
   isSkipped?: boolean
+  /** It brings somebody new without a class. */
+  hasNoClass?: boolean
 }
 
 /** What holds for all rows of a file. */

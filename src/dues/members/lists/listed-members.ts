@@ -11,6 +11,8 @@ import { type ListedMember, type ListMonths, readOldRecords } from './old-record
 export interface ReadMember extends ReadLine {
   /** The number of a person belongs to this other member. */
   takenBy?: string
+  /** Somebody new, to whom the line gives no class. */
+  hasNoClass?: boolean
 }
 
 /**
@@ -36,5 +38,6 @@ export function readListedMembers(db: AppDatabase, chosenMonth?: string): (line:
 function readNewMember(line: ListedMember, months: ListMonths): ReadMember {
   const { chosenMonth, proposedMonth } = months
   const { firstMonth, notes, begins } = readOldRecords(line, chosenMonth ?? proposedMonth, months)
-  return { adds: { ...line, firstBilledMonth: firstMonth }, notes: [...notes, ...begins] }
+  const hasNoClass = !line.classId && line.occupancy !== 'KOSONG'
+  return { adds: { ...line, firstBilledMonth: firstMonth }, notes: [...notes, ...begins], hasNoClass }
 }

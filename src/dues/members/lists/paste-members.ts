@@ -2,6 +2,7 @@ import type { ServiceContext } from '../../../core/service-context'
 import { currentMemberKind } from '../../../group/group-kind'
 import { requireVivovManage } from '../../../group/rights'
 import { newInvalidError } from '../../../shared/errors'
+import { freeClassNote } from '../fees/unbilled-classes'
 import { existingMemberCodes } from '../member-codes'
 import { doubtsAboutLines, isNumberedList, type ListBefore, type ListLine } from './list-lines'
 import { readListedMembers } from './listed-members'
@@ -27,11 +28,18 @@ export function readPastedList(
     if (doubt) rows[place].problems = [doubt]
   const read = readListedMembers(context.db, chosenMonth)
   for (const row of rows.filter(isSound)) {
-    const { adds, notes, takenBy } = read(row)
-    Object.assign(row, { notes, isSkipped: !adds })
+    const { adds, notes, takenBy, hasNoClass } = read(row)
+    Object.assign(row, { notes, isSkipped: !adds, hasNoClass })
     if (takenBy) row.problems.push('PHONE_TAKEN')
   }
-  return { rows, skipped, isNumbered: isNumberedList(lines, before), ready: readyRows(rows).length }
+  const ready = readyRows(rows)
+  return {
+    rows,
+    skipped,
+    isNumbered: isNumberedList(lines, before),
+    ready: ready.length,
+    classNote: freeClassNote(context.db, ready),
+  }
 }
 
 const lineOfRow = ({ name, phone, occupancy, ...row }: PastedMemberRow): ListLine => ({

@@ -34,6 +34,8 @@ export interface PastedMemberRow {
   notes?: string[]
   /** It tells nothing new. */
   isSkipped?: boolean
+  /** It brings somebody new. */
+  hasNoClass?: boolean
 }
 
 export interface PastedList {

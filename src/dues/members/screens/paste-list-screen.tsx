@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useAction, useAnswer } from '../../../page/door'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { SaveHint } from '../../../page/rows/notice-card'
 import type { Close } from '../../../page/stack/stack'
 import { FirstBilledMonth } from './first-billed-month'
 import { PastedRows, PasteField, usePastedList } from './pasted-list-fields'
@@ -26,14 +27,17 @@ export function PasteListScreen({ close }: { close: Close<void> }) {
       testId="paste-list"
       bottom={
         list && (
-          <MainAction
-            disabled={list.ready === 0}
-            busy={save.busy}
-            onClick={() => save(text, before, chosenMonth)}
-            testId="paste-save"
-          >
-            Simpan {list.ready} baris
-          </MainAction>
+          <>
+            {list.classNote && <SaveHint testId="paste-class">{list.classNote}</SaveHint>}
+            <MainAction
+              disabled={list.ready === 0}
+              busy={save.busy}
+              onClick={() => save(text, before, chosenMonth)}
+              testId="paste-save"
+            >
+              Simpan {list.ready} baris
+            </MainAction>
+          </>
         )
       }
     >
