@@ -156,7 +156,13 @@ test.each<[string, string, string[], string[]?]>([
   ['nama;ket', 'Budi;s/d Maret', [], [expect.stringContaining('Catatan bayar tidak dihitung')]],
   ['nama;ket', 'Budi;dikontrak Bu Ani s/d Maret', [], []],
   ['status', 'roboh', ['Status rumah "roboh" tidak dikenal. Pilih: dihuni / kosong / dikontrakkan']],
-  ['golongan', 'Ruko mewah', ['Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, atau kosongkan.']],
+  [
+    'golongan',
+    'Ruko mewah',
+    [
+      'Golongan "Ruko mewah" belum ada. Tambah dulu di Golongan, lalu isi tarifnya di Jenis vivov. Atau kosongkan golongannya.',
+    ],
+  ],
   ['catatan', 'NIK 3201 0101 0101 0001', [expect.stringContaining('16 angka seperti NIK')]],
   ['mulai', 'Nov 2026', ['Mulai ditagih "Nov 2026" tidak terbaca. Tulis bulan seperti 11/2026.']],
   ['lunas', '13/2026', ['Lunas sampai "13/2026" tidak terbaca. Tulis bulan seperti 09/2026.']],

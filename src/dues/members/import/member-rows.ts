@@ -91,7 +91,9 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   const className = importCellText(cells, 'golongan')
   draft.classId = classIdsByName.get(className.toLowerCase())
   if (className && !draft.classId)
-    problems.push(`Golongan "${className}" belum ada. Tambah dulu di Golongan, atau kosongkan.`)
+    problems.push(
+      `Golongan "${className}" belum ada. Tambah dulu di Golongan, lalu isi tarifnya di Jenis vivov. Atau kosongkan golongannya.`,
+    )
   if (looksLikeNik(draft.note)) problems.push(nikWarning.caught)
   draft.firstBilledMonth = read('mulai_ditagih', parseFirstBilledMonth)
   return draft
