@@ -1,3 +1,4 @@
+import { monthNames } from './dates'
 import { monthIndexOfKey, nextMonthKey } from './periods'
 
 /** In which months a fee is asked for. */
@@ -7,6 +8,16 @@ export interface FeeCycle {
   /** Calendar months, 1 to 12; they win over `every_months`. */
   months?: readonly number[]
   every_months?: number
+}
+
+/** The cycles that a fee can have, each by its months. */
+export const feeCycles: readonly number[] = [1, 3, 6, 12]
+
+/** "Tiap 3 bulan", "Tiap tahun bulan Juli" */
+export function feeCycleLabel({ months, every_months = 1 }: FeeCycle): string {
+  if (months?.length) return `Tiap tahun bulan ${months.map(month => monthNames[month - 1]).join(', ')}`
+  if (every_months === 12) return 'Tiap tahun'
+  return every_months === 1 ? 'Tiap bulan' : `Tiap ${every_months} bulan`
 }
 
 export const isMonthly = ({ months, every_months = 1 }: FeeCycle = {}): boolean =>

@@ -5,8 +5,9 @@ import type { ServiceContext } from '../../../core/service-context'
 import { currentGroupKind, currentMemberKind, groupKindWords } from '../../../group/group-kind'
 import { canManageVivov } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
+import { feeCycleLabel } from '../../../shared/fee-cycles'
 import { listMemberClasses, memberClassIdFor } from '../fees/classes'
-import { feeCycleLabel, listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
+import { listFeeCatalog, monthlyDuesOf, nextTurnOf } from '../fees/fees'
 import { loadFeesAhead } from '../fees/fees-ahead'
 import { firstMonthChoice, isBeginning } from '../fees/group-start'
 
@@ -19,7 +20,7 @@ export function loadFeeList(context: ServiceContext) {
     fees: fees.map(fee => ({
       ...fee,
       ...ahead.get(fee.id),
-      cycleLabel: feeCycleLabel(fee),
+      cycleLabel: feeCycleLabel(fee.cycle),
       nextTurn: nextTurnOf(db, fee),
     })),
     classes: listMemberClasses(db, { kind: currentMemberKind(db), activeOnly: true }),

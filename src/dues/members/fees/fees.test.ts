@@ -3,6 +3,7 @@ import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-run
 import { execute, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { presentMonth } from '../../../group/settings'
+import { feeCycleLabel } from '../../../shared/fee-cycles'
 import { nextMonthKey } from '../../../shared/periods'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
@@ -19,7 +20,6 @@ import { memberClassIdFor } from './classes'
 import {
   applyFeeChangeToMembers,
   type FeeEntryInput,
-  feeCycleLabel,
   listFeeCatalog,
   nextTurnOf,
   saveFeeCatalogEntry,
@@ -96,7 +96,7 @@ test('a fee keeps its code when it is renamed, and what the form does not show',
     cycle: { every_months: 12, months: [1, 7] },
     fundId: 'dana',
   })
-  expect(feeCycleLabel(stored)).toBe('Tiap tahun bulan Januari, Juli')
+  expect(feeCycleLabel(stored.cycle)).toBe('Tiap tahun bulan Januari, Juli')
 })
 
 test('every fee has a code of its own, which no later one takes over', async () => {

@@ -16,9 +16,8 @@ import { nowIso } from '../../../core/time'
 import { nextSort } from '../../../group/next-sort'
 import { requireVivovManage } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
-import { monthNames } from '../../../shared/dates'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
-import { type FeeCycle, isMonthly, nextTurn } from '../../../shared/fee-cycles'
+import { type FeeCycle, feeCycles, isMonthly, nextTurn } from '../../../shared/fee-cycles'
 import { parseJsonObject } from '../../../shared/json'
 import { isWholeBetween } from '../../../shared/numbers'
 import { nextMonthKey } from '../../../shared/periods'
@@ -81,13 +80,6 @@ const feeEntryFromRow = (row: FeeRow): FeeCatalogEntry => ({
   createdAt: row.created_at,
   active: row.active === 1,
 })
-
-/** "Tiap 3 bulan", "Tiap tahun bulan Juli" */
-export function feeCycleLabel({ cycle: { months, every_months = 1 } }: FeeCatalogEntry): string {
-  if (months?.length) return `Tiap tahun bulan ${months.map(month => monthNames[month - 1]).join(', ')}`
-  if (every_months === 12) return 'Tiap tahun'
-  return every_months === 1 ? 'Tiap bulan' : `Tiap ${every_months} bulan`
-}
 
 /** When a fee of every few months is billed next; its label doesn't tell from which month it counts. */
 export function nextTurnOf(db: AppDatabase, fee: FeeCatalogEntry): string | undefined {
@@ -165,8 +157,10 @@ function checkFee({ label: typed, everyMonths, months = [], prices }: FeeEntryIn
   const label = typed.trim()
   if (label === '') throw newInvalidError('Nama vivov wajib diisi')
   if (label.length > LONGEST_LABEL) throw newInvalidError(`Nama vivov paling banyak ${LONGEST_LABEL} huruf`)
-  if (![1, 3, 6, 12].includes(everyMonths))
-    throw newInvalidError('Siklus vivov harus tiap 1, 3, 6, atau 12 bulan')
+  if (!feeCycles.includes(everyMonths)) {
+    const offered = `${feeCycles.slice(0, -1).join(', ')}, atau ${feeCycles.at(-1)}`
+    throw newInvalidError(`Siklus vivov harus tiap ${offered} bulan`)
+  }
   if (!months.every(month => isWholeBetween(month, 1, 12))) throw newInvalidError('Bulan vivov tidak valid')
   if (!Object.values(prices).every(price => isWholeBetween(price, 0, HIGHEST_PRICE)))
     throw newInvalidError('Nominal vivov tidak valid')

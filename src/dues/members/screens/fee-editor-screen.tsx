@@ -10,6 +10,7 @@ import { Note } from '../../../page/layout/text'
 import { SectionHeader } from '../../../page/rows/section-header'
 import type { Close } from '../../../page/stack/stack'
 import { monthNames } from '../../../shared/dates'
+import { feeCycleLabel, feeCycles } from '../../../shared/fee-cycles'
 import { formatPeriodLabel } from '../../../shared/periods'
 
 interface FeeEditorScreenProps {
@@ -116,12 +117,10 @@ export function FeeEditorScreen({ feeId, close }: FeeEditorScreenProps) {
 /** Of a yearly fee: the month with which its cycle began. */
 const ANY_MONTH = 'first'
 
-const cycles = [
-  { value: '1', label: 'Tiap bulan' },
-  { value: '3', label: 'Tiap 3 bulan' },
-  { value: '6', label: 'Tiap 6 bulan' },
-  { value: '12', label: 'Tiap tahun' },
-]
+const cycles = feeCycles.map(months => ({
+  value: String(months),
+  label: feeCycleLabel({ every_months: months }),
+}))
 
 const billedMonths = [
   { value: ANY_MONTH, label: 'Bulan pertama' },
