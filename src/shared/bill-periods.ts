@@ -7,12 +7,20 @@ export type BillPeriod =
   | { kind: 'opening'; code: string }
   | { kind: 'other'; text: string }
 
+/** An SQL condition on the bills `i`: for a month. Whatever isn't begins with a letter, and so stands behind them all. */
+export const OF_MONTH = "i.period < 'A'"
+
 const monthCode = /^\d{4}-(0[1-9]|1[0-2])$/
 
 // The round stands behind the last hyphen: the arisan's own code may have some.
 const arisanRound = /^A:(.+)-(\d+)$/
 
 export const isMonthPeriodCode = (period: string): boolean => monthCode.test(period)
+
+const specialPeriod = /^[A-Z]:([A-Za-z0-9_-]{1,40})$/
+
+/** Of what isn't for a month: its code behind the letter. None where the text is no such period. */
+export const specialPeriodCode = (period: string): string | undefined => specialPeriod.exec(period)?.[1]
 
 export function parseBillPeriod(period: string): BillPeriod {
   if (isMonthPeriodCode(period)) return { kind: 'month', month: period }

@@ -1,5 +1,6 @@
 import { inTransaction } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
+import { specialPeriodCode } from '../../shared/bill-periods'
 import { newInvalidError } from '../../shared/errors'
 import { requireBillingAppRight } from '../bill-apps'
 import { requireBillInvoice, updateIfChanged } from '../invoices'
@@ -30,8 +31,6 @@ export interface SpecialBill {
   lines: readonly BillLineInput[]
 }
 
-const specialPeriodCode = /^[A-Z]:[A-Za-z0-9_-]{1,40}$/
-
 /**
  * Bills a payer for something outside the monthly plan, such as a campaign. The bill is a draft: whoever wants it
  * paid issues it. Answers its id, or nothing when it was issued before and stands.
@@ -44,7 +43,7 @@ export function buildScheduleInvoice(
   const { db } = context
   const schedule = requireBillSchedule(db, scheduleId)
   const { makePlanner } = requireBillingAppRight(context, schedule.app, 'services.operate')
-  if (!specialPeriodCode.test(bill.period)) throw newInvalidError('Kode tagihan tidak valid')
+  if (!specialPeriodCode(bill.period)) throw newInvalidError('Kode tagihan tidak valid')
   if (bill.lines.length === 0) throw newInvalidError('Tagihan tanpa baris')
   const versions = loadScheduleTermsHistory(db, scheduleId)
   const terms = termsInForceAt(versions, bill.dueOn) ?? versions[0]?.terms
@@ -63,7 +62,7 @@ const planSpecialInvoice = (
   terms: ScheduleTerms | undefined,
 ): PlannedInvoice => ({
   period,
-  number: `${plainNumber(numberBase)}-${plainNumber(period.slice(2))}`,
+  number: `${plainNumber(numberBase)}-${plainNumber(specialPeriodCode(period)!)}`,
   periodFrom: dueOn,
   periodTo: dueOn,
   dueOn,

@@ -2,6 +2,7 @@ import { MADE_AHEAD } from '../../billing/invoices'
 import { type AppDatabase, queryAll } from '../../core/database'
 import { customerMergeIds } from '../../customers/families'
 import { presentMonth } from '../../group/settings'
+import { OF_MONTH } from '../../shared/bill-periods'
 import { formatPeriodLabel } from '../../shared/periods'
 import type { VivovMember } from './members'
 
@@ -22,7 +23,7 @@ const listMonthsAhead = (db: AppDatabase, { scheduleId }: VivovMember): MonthAhe
     db,
     `SELECT period, customer_id AS payer, iif(${MADE_AHEAD}, paid_idr, 0) AS paid,
        status = 'PAID' AND ${MADE_AHEAD} AS isPaid
-     FROM bill_invoices i WHERE schedule_id = ? AND period > ? AND period < 'A' AND deleted_at IS NULL ORDER BY period`,
+     FROM bill_invoices i WHERE schedule_id = ? AND period > ? AND ${OF_MONTH} AND deleted_at IS NULL ORDER BY period`,
     [scheduleId, presentMonth(db)],
   )
 

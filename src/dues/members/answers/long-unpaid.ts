@@ -4,6 +4,7 @@ import type { ServiceContext } from '../../../core/service-context'
 import { joinContact } from '../../../customers/families'
 import { inTheseBooks } from '../../../group/group-kind'
 import { canSeeNames, isCollectorUser } from '../../../group/rights'
+import { OF_MONTH } from '../../../shared/bill-periods'
 import { compareNatural } from '../../../shared/text'
 import { OF_FORMER, OWED } from '../../ledger/owed-bills'
 import { shownName } from '../members'
@@ -32,7 +33,7 @@ export function listLongUnpaidMembers(context: ServiceContext): LongUnpaidMember
        ${joinContact('i.customer_id')}
      WHERE i.app = 'VIVOV' AND i.deleted_at IS NULL AND ${OWED} AND (${OF_FORMER}) IS NOT TRUE
        AND ${inTheseBooks(context.db, 'i.location_id')}
-       AND i.period GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
+       AND ${OF_MONTH}
      GROUP BY m.id HAVING months >= ?`,
     [editionConfig.defaults.longUnpaidMonths],
   )

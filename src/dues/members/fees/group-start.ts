@@ -11,6 +11,7 @@ import {
 import { requireStoreLocationId } from '../../../core/device-location'
 import type { ServiceContext } from '../../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../../group/settings'
+import { OF_MONTH } from '../../../shared/bill-periods'
 import { dateKeyInZone } from '../../../shared/dates'
 import { newInvalidError } from '../../../shared/errors'
 import { isSameJson } from '../../../shared/json'
@@ -40,7 +41,7 @@ export function firstFeeMonth(db: AppDatabase): string {
 /** Its first month was chosen, and no bill is out. One that was tried and cancelled is none. */
 export const isBeginning = (db: AppDatabase): boolean =>
   listBilledFees(db).some(({ startPeriod }) => startPeriod !== null) &&
-  !hasBills(db, "period < 'A' AND status IN ('ISSUED', 'PART', 'PAID')")
+  !hasBills(db, `${OF_MONTH} AND status IN ('ISSUED', 'PART', 'PAID')`)
 
 /**
  * From which month new members may be billed, and which one forms and lists propose: the next, but for a group that begins.

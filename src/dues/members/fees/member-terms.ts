@@ -14,7 +14,7 @@ import { type AppDatabase, queryAll, queryOne, reviseRow, reviseRows } from '../
 import type { Row } from '../../../core/schema/rows'
 import type { ServiceContext } from '../../../core/service-context'
 import { loadDuesSettings, presentMonth } from '../../../group/settings'
-import { isMonthPeriodCode } from '../../../shared/bill-periods'
+import { isMonthPeriodCode, OF_MONTH } from '../../../shared/bill-periods'
 import { dateKeyInZone, padTwo } from '../../../shared/dates'
 import { newNotFoundError } from '../../../shared/errors'
 import { isMonthly, isTurn } from '../../../shared/fee-cycles'
@@ -160,7 +160,7 @@ const loadIssuedMonths = (db: AppDatabase, { schedule_id }: ScheduledMember): Is
     queryAll<{ period: string; at: string }>(
       db,
       `SELECT period, coalesce(issued_at, created_at) AS at FROM bill_invoices i
-       WHERE schedule_id = ? AND period < 'A' AND deleted_at IS NULL
+       WHERE schedule_id = ? AND ${OF_MONTH} AND deleted_at IS NULL
          AND status NOT IN ${BEFORE_ISSUE} AND NOT ${GIVEN_BACK}`,
       [schedule_id],
     ).map(({ period, at }) => [period, at]),
@@ -352,7 +352,7 @@ function monthOfPrices(db: AppDatabase, member: ScheduledMember): string {
   // Who lived there before may have paid the newcomers' first months, or be asked for them.
   const last = queryOne<{ period: string | null }>(
     db,
-    `SELECT max(period) AS period FROM bill_invoices i WHERE schedule_id = ? AND period BETWEEN ? AND '9'
+    `SELECT max(period) AS period FROM bill_invoices i WHERE schedule_id = ? AND period >= ? AND ${OF_MONTH}
        AND customer_id <> ? AND status IN ('ISSUED', 'PART', 'PAID') AND deleted_at IS NULL AND NOT ${GIVEN_BACK}`,
     [member.schedule_id, month, member.customer_id],
   )!.period
