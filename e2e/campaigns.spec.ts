@@ -1,5 +1,13 @@
 import { expect, test } from '@playwright/test'
-import { approveAsOwner, createGroup, goBack, passToTreasurer, setUpHouses } from './steps'
+import {
+  approveAsOwner,
+  choosePayer,
+  createGroup,
+  goBack,
+  issueBills,
+  passToTreasurer,
+  setUpHouses,
+} from './steps'
 
 test.beforeEach(async ({ page }) => {
   await createGroup(page)
@@ -50,7 +58,8 @@ test('a voluntary campaign, from its template to its leftover', async ({ page })
   await expect(page.getByTestId('campaign-hutri')).toContainText('Sukarela · Selesai · Terkumpul Rp40.000')
 })
 
-test("a mandatory campaign's bills go into the send queue", async ({ page }) => {
+test("a mandatory campaign's bills go into the send queue, and can be paid alone", async ({ page }) => {
+  await issueBills(page)
   await page.getByTestId('nav-bills').click()
   await page.getByTestId('campaigns-open').click()
   await page.getByTestId('campaign-add').click()
@@ -73,6 +82,15 @@ test("a mandatory campaign's bills go into the send queue", async ({ page }) => 
   await goBack(page)
   await page.getByTestId('nav-home').click()
   await expect(page.getByTestId('home-campaigns')).toContainText('0 dari 3 rumah')
+
+  await choosePayer(page, 'A1')
+  const bills = page.getByTestId(/^pay-bill-/)
+  const ofLater = (await bills.last().locator('..').innerText()).match(/Sisa Rp([\d.]+)/)![1]
+  await page.getByTestId('pay-amount').fill(ofLater)
+  await expect(page.getByTestId('pay-meant')).toContainText('Hapus centang yang lain.')
+  await bills.first().uncheck()
+  await expect(page.getByTestId('pay-meant')).toBeHidden()
+  await expect(page.getByTestId('pay-amount')).toHaveValue(ofLater)
 })
 
 test("the treasurer asks for a relief, and the chair's PIN grants it", async ({ page }) => {

@@ -14,6 +14,8 @@ import type { BillPaymentMethod } from '../../../shared/labels/billing'
 import { formatRupiah } from '../../../shared/money'
 import type { MonthsAheadQuote, PayerCredit } from '../answers/payment-form'
 import type { KitInvoice } from '../kit-invoices'
+import { billPeriodLabel } from './bill-row'
+import { meantBills } from './meant-bills'
 import { MonthsAhead, OpenBills, PaymentMethod } from './payment-fields'
 
 interface PaymentFormProps {
@@ -44,6 +46,7 @@ export function PaymentForm({ form, firstMethod, chooseOther, onPaid }: PaymentF
   const amount = typedAmount ?? total
   const isFromCredit = method === 'SALDO'
   const fromCredit = payableFromCredit(credits, chosen, ahead?.total ?? 0)
+  const meant = meantBills(chosen, amount).map(billPeriodLabel)
   const isTooMuch = isFromCredit && total > 0 && amount > fromCredit
   const hasNothingToPay = bills.length === 0 && months === 0
 
@@ -86,6 +89,11 @@ export function PaymentForm({ form, firstMethod, chooseOther, onPaid }: PaymentF
             <SaveHint testId="pay-hint">
               Lebih {formatRupiah(amount - total)} dari tagihan, jadi saldo {creditOf}.
               {method === 'CASH' && ` Ada kembalian? Tulis ${formatRupiah(total)}.`}
+            </SaveHint>
+          )}
+          {meant.length > 0 && (
+            <SaveHint testId="pay-meant">
+              Tagihan terlama dibayar dulu. Hanya untuk {meant.join(' dan ')}? Hapus centang yang lain.
             </SaveHint>
           )}
           <Text>Dipilih: {formatRupiah(total)}</Text>
