@@ -2,6 +2,7 @@ import { ensureDocumentInUserScope } from '../../access/outlet-scope'
 import { type AppDatabase, queryOne } from '../../core/database'
 import type { Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
+import { stillCarriedNote } from '../../dues/cashbook/collectors/collector-cash'
 import { AppError, newNotFoundError } from '../../shared/errors'
 import { formatRefundQty } from '../../shared/quantities'
 import { needsSupervisor } from '../corrections/form-checks'
@@ -29,6 +30,7 @@ export function loadVoidForm(context: ServiceContext, saleId: string) {
     number,
     total: grand_total,
     hasCustomer: customer_id !== null,
+    carriedNote: stillCarriedNote(context, saleId),
     needsSupervisor: needsSupervisor(context),
     isRequested,
     /** The owner decides on another program's screen, which learns of it only where the books travel. */

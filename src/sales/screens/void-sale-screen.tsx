@@ -51,6 +51,7 @@ export function VoidSaleScreen({ saleId, close }: { saleId: string; close: () =>
         Seluruh transaksi {formatRupiah(sale.total)} dibatalkan: uang keluar dari kas/rekening, stok barang
         kembali, {sale.hasCustomer && 'saldo & poin pelanggan dikembalikan, '}dan struk ditandai DIBATALKAN.
       </Text>
+      {sale.carriedNote && <Text>{sale.carriedNote}</Text>}
       <TextField label="Alasan pembatalan" hint="mis. salah input barang" {...field('reason')} />
       {sale.needsSupervisor && <SupervisorApproval reason={NO_RIGHT_TO_VOID} {...field('credentials')} />}
     </DialogFrame>

@@ -12,6 +12,7 @@ import { findShiftToCorrect } from '../../../cash/shifts'
 import { type AppDatabase, queryOne } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov, canTakeDues } from '../../../group/rights'
+import { stillCarriedNote } from '../../cashbook/collectors/collector-cash'
 import { billingWords } from '../bill-words'
 import { loadBill } from '../kit-invoices'
 import { userName } from '../payment-receipt'
@@ -29,6 +30,7 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
   const canManage = canManageVivov(context)
   const canCorrect = hasPermission(context, 'settings.manage')
   const isClosed = status === 'PAID' || status === 'VOID'
+  const doubt = doubtAboutPayments(db, invoiceId)
   return {
     bill,
     periodFrom: period_from,
@@ -41,8 +43,8 @@ export function loadBillDetail(context: ServiceContext, invoiceId: string) {
       amount: line.amount_idr,
       canRemove: canManage && isOpenForRemoval(invoice) && line.source === 'MANUAL',
     })),
-    payments: shownPayments(context, payments),
-    doubt: doubtAboutPayments(db, invoiceId),
+    payments: shownPayments(context, payments, doubt !== undefined),
+    doubt,
     canManage,
     canTakePayment: canTakeDues(context) && isPayable(invoice),
     canCorrect,
@@ -75,10 +77,11 @@ function doubtAboutPayments(db: AppDatabase, invoiceId: string) {
   }
 }
 
-function shownPayments(context: ServiceContext, payments: readonly BillPayment[]) {
+/** Of what may have been noted twice, nobody knows whether its cash is there. */
+function shownPayments(context: ServiceContext, payments: readonly BillPayment[], isDoubtful: boolean) {
   const cancelled = voidedPaymentIds(payments)
   return payments.map(payment => {
-    const { id, number, method, amount_idr, at, reason } = payment
+    const { id, number, method, amount_idr, at, reason, sale_id } = payment
     const isCancelled = cancelled.has(id)
     return {
       id,
@@ -89,6 +92,7 @@ function shownPayments(context: ServiceContext, payments: readonly BillPayment[]
       reason,
       isCancelled,
       needsShift: needsShift(context, payment),
+      carriedNote: isDoubtful ? undefined : stillCarriedNote(context, sale_id),
     }
   })
 }

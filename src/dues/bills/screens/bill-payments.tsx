@@ -133,10 +133,15 @@ function PaymentBlock({ payment, onCancel }: { payment: ShownPayment; onCancel?:
 function usePaymentCancelling() {
   const confirmOwnPin = useOwnPinCheck()
   const cancelPayment = useAction('bills', 'cancelPayment', { done: 'Pembayaran dibatalkan' })
-  return useOneAtATime(async ({ id, number, amount, needsShift }: ShownPayment) => {
+  return useOneAtATime(async ({ id, number, amount, needsShift, carriedNote }: ShownPayment) => {
     if (needsShift && !(await guardMoneyInShift())) return
     const reason = await askReason(`Batalkan pembayaran ${number}?`, 'Batalkan pembayaran', {
-      body: `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
+      body: [
+        `Pembayaran tidak dihapus. Dicatat koreksi minus ${formatRupiah(amount)} dan uangnya dikembalikan lewat retur.`,
+        carriedNote,
+      ]
+        .filter(Boolean)
+        .join('\n\n'),
       destructive: true,
     })
     if (reason === undefined || !(await confirmOwnPin('PIN untuk membatalkan pembayaran'))) return

@@ -3,10 +3,11 @@ import { cashInPocket, type TakenInShift, takenInShift } from '../../../cash/own
 import { writeShiftClose } from '../../../cash/shift-close'
 import { insertCashMovement, isAutoDailyDrawer, type Shift } from '../../../cash/shifts'
 import { insertAuditLog } from '../../../core/audit-log'
+import { editionConfig } from '../../../core/config'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
 import { nowIso } from '../../../core/time'
-import { inTheseBooks } from '../../../group/group-kind'
+import { groupKindWords, inTheseBooks } from '../../../group/group-kind'
 import {
   type BookedCash,
   type DifferenceCause,
@@ -40,6 +41,26 @@ export function cashInHand(context: ServiceContext, userId = context.user.id): C
     paymentCount: totalOf(shifts.map(({ shift }) => countCashReceipts(db, shift.id))),
     givenOut: totalOf(shifts.map(shift => shift.givenOut)),
   }
+}
+
+/**
+ * For whoever cancels a payment whose cash a collector still carries: it leaves his shift, so he is the one to note it
+ * anew. After a part was handed over, he carries it as long as he has that much.
+ */
+export function stillCarriedNote(context: ServiceContext, saleId: string | null): string | undefined {
+  const { db, user } = context
+  const taken = queryOne<{ userId: string; name: string; cash: number }>(
+    db,
+    `SELECT u.id AS userId, u.name, sum(p.amount) AS cash
+     FROM payments p JOIN sales s ON s.id = p.sale_id JOIN shifts h ON h.id = s.shift_id
+       JOIN users u ON u.id = h.user_id JOIN roles r ON r.id = u.role_id
+     WHERE p.sale_id = ? AND p.method = 'CASH' AND h.status = 'OPEN' AND r.system_role = ? AND u.id <> ? GROUP BY u.id`,
+    [saleId, editionConfig.collector.role, user.id],
+  )
+  if (!taken || taken.cash > (cashInHand(context, taken.userId)?.amountIdr ?? 0)) return undefined
+  const { name } = taken
+  const member = groupKindWords(db).member.toLowerCase()
+  return `Uangnya masih dipegang ${name}. Salah ${member}? Minta ${name} mencatat ${member} yang benar, supaya setorannya pas.`
 }
 
 /** The audit log tells it from cash that leaves a shift because a payment was cancelled. */

@@ -6,10 +6,13 @@ import { openDuesAutoShift } from '../../../cash/auto-shifts'
 import { recordCashMovement } from '../../../cash/shift-cash'
 import { execute, queryAll } from '../../../core/database'
 import type { ServiceContext } from '../../../core/service-context'
+import { loadVoidForm } from '../../../sales/answers/correction-forms'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { setUpPricedHouses } from '../../../testing/priced-houses'
+import { loadBillDetail } from '../../bills/answers/bill-detail'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { computeVivovBalances } from '../../ledger/balances'
+import { postIncomeSale } from '../income-sale'
 import { loadCollectorsCash } from './cash-holders'
 import { cashInHand, handOverCash } from './collector-cash'
 import { listCollectors, setCollectorBlocks } from './collectors'
@@ -136,6 +139,34 @@ test('the days without a handover begin with the last one, or with the first pay
   expect(warning()).toBeUndefined()
   moveClock('2025-02-15')
   expect(warning()).toBe('Joko belum setor tunai Rp30.000 selama 3 hari.')
+})
+
+test('who cancels what a collector still carries is told to let him note the right house', () => {
+  const { context } = group
+  const [a1, a2, a3, a4] = billsOf([{ block: 'A', first: 1, last: 4 }])
+  const pay = (officer: ServiceContext, bill: string, amount = 50_000, key = bill) =>
+    payMemberInvoices(officer, { invoiceIds: [bill], amount, method: 'CASH', key })
+  const noteFor = (bill: string, officer = context) => loadBillDetail(officer, bill).payments[0].carriedNote
+  const note =
+    'Uangnya masih dipegang Joko. Salah rumah? Minta Joko mencatat rumah yang benar, supaya setorannya pas.'
+  pay(joko, a1)
+  pay(joko, a2)
+  pay(context, a3)
+  expect([a1, a2, a3].map(bill => noteFor(bill))).toEqual([note, note, undefined])
+  expect(noteFor(a1, joko)).toBeUndefined()
+
+  handOverCash(joko, 50_000, '', 'ELSEWHERE')
+  expect(noteFor(a1)).toBe(note)
+  handOverCash(joko, 10_000, '', 'ELSEWHERE')
+  expect(noteFor(a1)).toBeUndefined()
+  handOverCash(joko, 40_000)
+  pay(joko, a4, 20_000)
+  expect([a1, a4].map(bill => noteFor(bill))).toEqual([undefined, note])
+  pay(joko, a4, 20_000, 'noted twice?')
+  expect(noteFor(a4)).toBeUndefined()
+  const line = { key: 'gift', sku: 'GIFT', text: 'Sumbangan' }
+  const gift = { idempotencyKey: 'a gift', line, detail: null, amount: 10_000, method: 'CASH' }
+  expect(loadVoidForm(context, postIncomeSale(joko, gift)).carriedNote).toBe(note)
 })
 
 test('the owner gives blocks to a collector, and takes them away', () => {
