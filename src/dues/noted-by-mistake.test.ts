@@ -7,6 +7,7 @@ import { closeOwnShift, writeShiftClose } from '../cash/shift-close'
 import { findOpenStaffShift, openShift } from '../cash/shifts'
 import { queryAll } from '../core/database'
 import type { ServiceContext } from '../core/service-context'
+import { loadRefundForm } from '../sales/answers/correction-forms'
 import { voidSale } from '../sales/corrections/void'
 import { runVivovSetup } from '../setup/first-setup'
 import { sharedRows, together, twoPhones } from '../testing/connected'
@@ -27,7 +28,7 @@ import {
 } from './closings/closing-steps'
 import { loadClosingReport } from './closings/report/reports'
 import { computeVivovBalances } from './ledger/balances'
-import { generalFundId, listBookCashAccounts } from './ledger/funds'
+import { generalFundId, listActiveFunds, listBookCashAccounts } from './ledger/funds'
 
 const DUES = 85_000
 let group: TestGroup
@@ -135,6 +136,30 @@ test('two phones that cancel one payment take its difference back once', async (
     expect([computeVivovBalances(context.db).total, inShift(context)]).toEqual([2 * DUES, DUES])
   expect(sharedRows(b.db)).toEqual(sharedRows(a.db))
 })
+
+test.each(['CASH', 'TRANSFER', 'QRIS'])(
+  '%s that was mistyped leaves its fund and its account again',
+  method => {
+    const income = { amount: 900_000, kind: 'LAIN', method, fundId: listActiveFunds(group.db).at(-1)!.id }
+    take(owner, 0)
+    const before = computeVivovBalances(group.db)
+    const [toVoid, toReturn] = ['void', 'return'].map(requestKey =>
+      recordOtherIncome(owner, { ...income, requestKey }),
+    )
+    voidSale(owner, { saleId: toVoid, reason: 'salah catat' })
+    closeOwnShift(owner, DUES + (method === 'CASH' ? income.amount : 0))
+    openShift(owner, 0)
+    const { lines, wayBack } = loadRefundForm(owner, toReturn)
+    refundSaleFromFunds(owner, {
+      saleId: toReturn,
+      lines: lines.map(({ id, remaining }) => ({ saleItemId: id, qtyMilli: remaining, restock: false })),
+      method: wayBack,
+      reason: 'salah catat',
+      idempotencyKey: 'refund-mistyped',
+    })
+    expect(computeVivovBalances(group.db)).toEqual(before)
+  },
+)
 
 test('income that was given back otherwise on the phone that came first takes no difference back', async () => {
   const treasurer = group.as('CASHIER')

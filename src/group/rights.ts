@@ -33,6 +33,10 @@ export const canSeeBills = (context: ServiceContext): boolean => hasPermission(c
 export const canTakeDues = (context: ServiceContext): boolean =>
   canSeeBills(context) && hasPermission(context, 'sales.checkout')
 
+/** Whether the home leads to all sales. A collector must not read the payments of other blocks. */
+export const canSeeSales = (context: ServiceContext): boolean =>
+  !isCollectorUser(context) && hasPermission(context, 'sales.view')
+
 export function refuseCollectorOutflow(context: ServiceContext): void {
   if (isCollectorUser(context)) throw new AppError('FORBIDDEN', 'Penagih tidak bisa mencatat uang keluar')
 }
@@ -59,7 +63,7 @@ export const officerRights = (context: ServiceContext) => ({
   canSeeBills: canSeeBills(context),
   canTakeDues: canTakeDues(context),
   canCountBoxes: canManageVivov(context) && hasPermission(context, 'sales.checkout'),
-  canSeeSales: hasPermission(context, 'sales.view'),
+  canSeeSales: canSeeSales(context),
   canKeepShift: hasPermission(context, 'shift.manage'),
   canChangeSettings: hasPermission(context, 'settings.manage'),
   canManageStaff: hasPermission(context, 'users.manage'),

@@ -64,5 +64,9 @@ export const m5Texts = {
 /** For whoever cancels the money of a box anywhere else. */
 export const boxMoneyRefusal = 'Uang ini dari hitungan kotak amal. Bila salah, pakai Koreksi di Kotak amal.'
 
+/** Beside income and gifts, for whoever finds the sales on the home. */
+export const wrongIncomeNote =
+  'Salah catat? Buka "Transaksi" di Beranda, pilih catatannya, lalu batalkan atau retur.'
+
 /** Shown for a collector to whom no blocks were given. */
 export const noBlocksNote = 'Belum dibatasi: Penagih melihat semua blok.'

@@ -7,6 +7,7 @@ import { currentGroupKind } from '../../../group/group-kind'
 import { vivovPhotoPath } from '../../../group/photo-cloud'
 import {
   canManageVivov,
+  canSeeSales,
   isChair,
   requireFinanceView,
   requireNotCollectorForOutflow,
@@ -34,6 +35,7 @@ export function loadMoneyForm(context: ServiceContext) {
     accounts,
     expenseCategories: expenseCategoriesForGroup(db),
     incomeMethods: incomeMethods(context),
+    canSeeSales: canSeeSales(context),
     receiptPhotoAtIdr,
     approvalAtIdr,
     /** Whoever may approve as chair isn't asked for the chair's PIN. */

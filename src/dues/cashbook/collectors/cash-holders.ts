@@ -1,9 +1,9 @@
 import { vivovCashModeConfig } from '../../../cash/auto-shifts'
 import { editionConfig } from '../../../core/config'
 import { type AppDatabase, queryAll } from '../../../core/database'
-import { hasPermission, type ServiceContext } from '../../../core/service-context'
+import type { ServiceContext } from '../../../core/service-context'
 import { appClock } from '../../../core/time'
-import { isCollectorUser } from '../../../group/rights'
+import { canSeeSales } from '../../../group/rights'
 import { dateKeyInZone, daysBetween, parseIsoDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
 import { type CollectorCash, carriesCashSince, cashInHand } from './collector-cash'
@@ -19,7 +19,7 @@ export interface CashHolder {
 
 /** By name. For whoever sees the takings. */
 export function loadCollectorsCash(context: ServiceContext): CashHolder[] {
-  if (isCollectorUser(context) || !hasPermission(context, 'sales.view')) return []
+  if (!canSeeSales(context)) return []
   const { db } = context
   return queryAll<{ userId: string; name: string }>(
     db,

@@ -8,14 +8,15 @@ import { useForm } from '../../../page/fields/form'
 import { TextField } from '../../../page/fields/text-field'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
+import { Note } from '../../../page/layout/text'
 import type { Close } from '../../../page/stack/stack'
 import { billPaymentMethodLabel } from '../../../shared/labels/billing'
-import { type IncomeKind, incomeKinds } from '../../../shared/labels/cashbook'
+import { type IncomeKind, incomeKinds, wrongIncomeNote } from '../../../shared/labels/cashbook'
 import { ChoiceSection, placeOptions } from './choice-section'
 
 /** Money that came in without a bill: a donation, rent for the tent, bank interest. */
 export function OtherIncomeScreen({ close }: { close: Close<void> }) {
-  const { funds, incomeMethods } = useAnswer('cashbook', 'moneyForm')
+  const { funds, incomeMethods, canSeeSales } = useAnswer('cashbook', 'moneyForm')
   const [requestKey] = useState(() => crypto.randomUUID()) // the same for every try: money is recorded once
   const initial = {
     kind: 'SUMBANGAN' as IncomeKind,
@@ -59,6 +60,7 @@ export function OtherIncomeScreen({ close }: { close: Close<void> }) {
         title="Cara bayar"
         options={incomeMethods.map(value => ({ value, label: billPaymentMethodLabel(value) }))}
       />
+      {canSeeSales && <Note>{wrongIncomeNote}</Note>}
     </PageFrame>
   )
 }

@@ -5,6 +5,7 @@ import {
   canManageVivov,
   canSeePayerNames,
   canSeePayerPhones,
+  canSeeSales,
   canTakeDues,
   requireVivovManage,
 } from '../../../../group/rights'
@@ -53,6 +54,7 @@ export function loadCampaignDetail(context: ServiceContext, id: string) {
     leftover: movableLeftover(context, campaign),
     canSteer: isRunning && canManageVivov(context),
     canTakeGift: takesGifts && canTakeDues(context),
+    canSeeSales: canSeeSales(context),
     canInvite: takesGifts && hasPermission(context, 'customers.contact'),
   }
 }

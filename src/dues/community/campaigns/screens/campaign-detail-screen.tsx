@@ -17,6 +17,7 @@ import { SectionHeader } from '../../../../page/rows/section-header'
 import { push } from '../../../../page/stack/stack'
 import { formatDayMonthShort, formatShortDateTime } from '../../../../shared/dates'
 import type { BillStatus } from '../../../../shared/labels/billing'
+import { wrongIncomeNote } from '../../../../shared/labels/cashbook'
 import { campaignKindLabel, campaignStatusLabel } from '../../../../shared/labels/community'
 import { formatRupiah } from '../../../../shared/money'
 import { BillList } from '../../../bills/screens/bill-list'
@@ -84,6 +85,7 @@ export function CampaignDetailScreen({ campaignId }: { campaignId: string }) {
       {gifts.length > 0 && (
         <>
           <SectionHeader title={`Sumbangan (${gifts.length})`} />
+          {rights.canSeeSales && <Note>{wrongIncomeNote}</Note>}
           <LongList items={gifts} keyOf={({ id }) => id} row={giftRow} />
         </>
       )}
