@@ -11,7 +11,7 @@ import { requireStoreLocationId } from '../../core/device-location'
 import { newId, stableIdFromKey } from '../../core/ids'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
-import { isSameName, nameKey, recognisableNumber } from '../../customers/auto-merge'
+import { isSameName, recognisableNumber } from '../../customers/auto-merge'
 import { createCustomer, customersWithNumber } from '../../customers/customers'
 import { customerMergeIds, joinContact } from '../../customers/families'
 import { currentMemberKind } from '../../group/group-kind'
@@ -192,26 +192,6 @@ export function refuseNumberOfAnotherPerson(
 export function isSameNumber(a: string | null | undefined, b: string | null | undefined): boolean {
   const number = recognisableNumber(a)
   return number !== undefined && number === recognisableNumber(b)
-}
-
-/**
- * Whether a person of a list is a member already: taken a second time, the list would bill everybody twice. A number
- * that one of the two lacks makes no other person.
- */
-export function registeredPersons(db: AppDatabase): (person: ContactInput) => boolean {
-  const members = queryAll<{ name: string; phone: string | null }>(
-    db,
-    `SELECT c.name, c.phone FROM vivov_members m ${joinContact('m.customer_id')}
-     WHERE m.location_id = ? AND m.deleted_at IS NULL AND c.id IS NOT NULL`,
-    [requireStoreLocationId(db)],
-  )
-  const phonesByName = new Map<string, (string | undefined)[]>()
-  for (const { name, phone } of members) {
-    const phones = phonesByName.get(nameKey(name)) ?? []
-    phonesByName.set(nameKey(name), [...phones, normalizePhoneNational(phone)])
-  }
-  return ({ name, phone }) =>
-    phonesByName.get(nameKey(name))?.some(known => !known || !phone || known === phone) ?? false
 }
 
 export const numberTakenText = (holder: string): string => `Nomor telepon sudah dipakai pelanggan "${holder}"`

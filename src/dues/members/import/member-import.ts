@@ -77,7 +77,10 @@ function lineOfRow(
 }
 
 function checkMemberImportRows(db: AppDatabase, rows: readonly MemberImportRow[], areHouses: boolean): void {
-  const read = readListedMembers(db)
+  const read = readListedMembers(
+    db,
+    rows.map(({ draft }) => draft),
+  )
   const met = new Set<string>()
   for (const row of rows) {
     const { draft, problems, notes } = row

@@ -19,11 +19,11 @@ import { type ListedMember, type ListMonths, readOldRecords } from './old-record
  * Most neighbourhoods make their houses first, and bring their list afterwards: a line adds to its house what isn't known
  * yet. Who lives there, as long as nobody is; and what the old records say, as long as no month is billed. Until its first
  * month is billed or over, the lists may come in any order: nobody moves in by one, and an empty house stays empty until
- * one says otherwise.
+ * one says otherwise. Persons are read like houses in which somebody lives.
  */
 
 interface KnownHouse extends VivovMember {
-  /** Its first month is neither billed nor over. */
+  /** No month is billed, nor is the first one over, in which others may have moved in. With persons nobody does. */
   isBeginning: boolean
 }
 
@@ -42,6 +42,8 @@ export interface ReadLine {
 }
 
 export const registered = 'Sudah terdaftar, dilewati'
+const hasLeft = (name: string) =>
+  `${name} sudah terdaftar, tetapi tidak aktif. Ikut lagi? Centang "Tampilkan yang pindah / berhenti", buka ${name}, lalu ketuk "Aktif lagi".`
 const inNameOf = (resident: string) => `Di aplikasi atas nama ${resident}`
 const alreadyBilled = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil'
 
@@ -57,7 +59,8 @@ export function readHouse(
   months: ListMonths,
 ): ReadLine {
   const { resident, money, firstMonth, isBilled } = knownOf(db, member)
-  const house = { ...member, isBeginning: !isBilled && firstMonth >= presentMonth(db) }
+  const isBeginning = !isBilled && (member.kind === 'ORANG' || firstMonth >= presentMonth(db))
+  const house = { ...member, isBeginning }
   const hindrance = whatHinders(db, house, line)
   if (hindrance) return { notes: hindrance }
 
@@ -94,8 +97,8 @@ export function readHouse(
 
 /** A list can't ask who somebody is. */
 function whatHinders(db: AppDatabase, house: KnownHouse, line: ListedMember): string[] | undefined {
-  const { code, status, occupancy, isBeginning } = house
-  if (status !== 'AKTIF') return [codeTakenText(code, status)]
+  const { kind, code, status, occupancy, isBeginning } = house
+  if (status !== 'AKTIF') return [kind === 'ORANG' ? hasLeft(house.contactName) : codeTakenText(code, status)]
   const resident = knownName(code, house.contactName)
   if (resident) {
     const isSomebodyElse = line.name
@@ -140,17 +143,17 @@ const present = (facts: ListedMember): ListedMember =>
 
 /**
  * A name makes an empty house lived in, unless it is beginning. A class that came with that goes with it; any other belongs
- * to the house.
+ * to the house, and somebody has chosen it.
  */
 function fitted(db: AppDatabase, house: KnownHouse, line: ListedMember): ListedMember {
-  const usualClass = (status: string | null) => defaultClassFor(db, 'RUMAH', status)
+  const usualClass = (status: string | null) => defaultClassFor(db, house.kind, status)
   const movesIn = line.name && standsEmpty(house) && !house.isBeginning
   const occupancy = line.occupancy ?? (movesIn ? 'DIHUNI' : house.occupancy)
   const hasUsualClass = house.classId === usualClass(house.occupancy)
   const ownClass = hasUsualClass ? usualClass(occupancy) : house.classId
   // Many lists give each house the class of those that are lived in: that says no more than a name.
-  const saysNothing = line.classId === usualClass('DIHUNI') && !line.occupancy && hasUsualClass
-  const isTaken = line.classId && !(saysNothing && house.isBeginning)
+  const saysNothing = line.classId === usualClass('DIHUNI') && !line.occupancy
+  const isTaken = line.classId && !(house.isBeginning && (saysNothing || !hasUsualClass))
   return { ...line, occupancy, classId: isTaken ? line.classId : ownClass }
 }
 

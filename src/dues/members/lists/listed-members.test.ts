@@ -1,15 +1,18 @@
 import { beforeEach, expect, test } from 'vitest'
 import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-runs'
 import { queryAll } from '../../../core/database'
+import type { GroupKind } from '../../../shared/group-kinds'
 import { together, twoPhones } from '../../../testing/connected'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../../testing/group'
 import { setUpPricedHouses } from '../../../testing/priced-houses'
 import { issueReadyBills } from '../../bills/issue-bills'
+import { listMemberClasses, saveMemberClass } from '../fees/classes'
 import { importMembers, planMemberImport } from '../import/member-import'
 import { endMember } from '../member-end'
 import { loadVivovMembers } from '../members'
 import { changeMainContact } from '../move-in'
+import { updateVivovMember } from '../update-member'
 import { addPastedMembers, readPastedList } from './paste-members'
 
 /** The set-up made A-1 to A-5 on 10 January, billed from January on: Rp50.000, or Rp20.000 for an empty house. */
@@ -242,6 +245,67 @@ test('whoever a list names in an empty house has moved in, unless only people ca
     'A-3 · Pak Edi · 01 20 · 02 20 · 03 20 · 04 20',
     'A-4 · Warga A-4',
     'A-5 · Wati · 01 20 · 02 20 · 03 50 · 04 50',
+  ])
+})
+
+test('a class that was chosen by hand stays, though a list has the usual one for all houses', () => {
+  const [{ id }] = loadVivovMembers(group.db)
+  const shop = listMemberClasses(group.db).find(({ name }) => name === 'Ruko')! // has no price here
+  updateVivovMember(group.context, id, { classId: shop.id })
+  take('Kode;Nama;Golongan', 'A-1;Budi;Rumah dihuni', 'A-2;Ani;Rumah dihuni')
+  expect(houses().slice(0, 2)).toEqual(['A-1 · Budi', 'A-2 · Ani · 01 50 · 02 50 · 03 50 · 04 50'])
+})
+
+test.each<[GroupKind, string]>([
+  ['KOMUNITAS', 'Pengurus'],
+  ['IBADAH', 'Donatur tetap'],
+  ['ARISAN', 'Lansia'],
+])('in a group %s, a file tells of those whose names were pasted what was not known', async (kind, other) => {
+  group = await aGroup({ kind })
+  const { ask, context, db } = group
+  if (kind === 'ARISAN') saveMemberClass(context, { name: other })
+  const [usual, second] = listMemberClasses(db)
+  const prices = { [usual.id]: 20_000, [second.id]: 50_000 }
+  await ask('members', 'saveFee', { label: 'Kas', mandatory: true, everyMonths: 1, prices })
+  paste('Budi\nAni 0812345678\nEdi\nEdi\nJoko\nWati\nDewi\nDewa')
+  const idOf = (name: string) => loadVivovMembers(db).find(({ contactName }) => contactName === name)!.id
+  updateVivovMember(context, idOf('Wati'), { name: 'Wati', classId: second.id })
+  endMember(context, idOf('Dewi'), 'BERHENTI')
+  const list = [
+    'Nama;HP;Golongan;Lunas sampai;Tunggakan;Titipan',
+    `budi;0813345678;${other};03/2025;;15000`,
+    'Ani;;;;85000;',
+    'Joko;0812345678;;;50000;',
+    `Wati;;${usual.name};;;`,
+    'Dewi;;;;85000;',
+    // Whose debts these are, nobody can tell.
+    'Edi;;;;85000;',
+    'Dewa;;;;85000;',
+    'Dewa;;;;50000;',
+  ]
+  expect(read(...list)).toEqual([
+    'Lunas sampai Maret 2025, ditagih mulai April 2025. Saldo titipan Rp15.000',
+    'Tunggakan awal Rp85.000',
+    'Tunggakan awal Rp50.000. Nomor telepon sudah dipakai pelanggan "Ani"',
+    '-. Sudah terdaftar, dilewati',
+    '-. Dewi sudah terdaftar, tetapi tidak aktif. Ikut lagi? Centang "Tampilkan yang pindah / berhenti", buka Dewi, lalu ketuk "Aktif lagi".',
+    ...Array(3).fill('-. Sudah terdaftar, dilewati'),
+  ])
+  expect([take(...list), take(...list)]).toEqual([3, 0])
+  expect(paste('Budi 0813345678\nAni\nWati 0815345678')).toBe(1)
+  expect(houses()).toEqual([
+    'A-001 · Budi · 0813345678 · 15000 · 04 50',
+    'A-002 · Ani · 0812345678 · 02 20 · 03 20 · 04 20 · O:awal 85',
+    'A-003 · Edi · 02 20 · 03 20 · 04 20',
+    'A-004 · Edi · 02 20 · 03 20 · 04 20',
+    'A-005 · Joko · 02 20 · 03 20 · 04 20 · O:awal 50',
+    'A-006 · Wati · 0815345678 · 02 50 · 03 50 · 04 50',
+    'A-007 · Dewi',
+    'A-008 · Dewa · 02 20 · 03 20 · 04 20',
+  ])
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  expect(read('Nama;Golongan;Tunggakan', `Dewa;${other};85000`)).toEqual([
+    '-. Sudah terdaftar, dilewati. Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil',
   ])
 })
 

@@ -1,15 +1,15 @@
 import type { AppDatabase } from '../../../core/database'
 import { currentMemberKind } from '../../../group/group-kind'
 import { numberKnownText } from '../../../shared/labels/members'
-import { registeredPersons } from '../contacts'
+import { numberTakenText } from '../contacts'
 import { firstFeeMonth, firstMonthChoice } from '../fees/group-start'
-import { loadVivovMembers } from '../members'
+import { loadVivovMembers, type VivovMember } from '../members'
 import { type ReadLine, readHouse, registered } from './listed-houses'
-import { readListedNumbers } from './listed-persons'
+import { findListedPersons, readListedNumbers } from './listed-persons'
 import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
 
 export interface ReadMember extends ReadLine {
-  /** The number of a person belongs to this other member. */
+  /** The number of a new person belongs to this other member. */
   takenBy?: string
   /** Somebody new, to whom the line gives no class. */
   hasNoClass?: boolean
@@ -17,22 +17,35 @@ export interface ReadMember extends ReadLine {
 
 /**
  * What there is to save of a line, and what becomes of the rest: pasted lists and files go by this before they are saved,
- * and again then. Ask it for each line in turn.
+ * and again then. Ask it for each of the lines in turn.
  */
-export function readListedMembers(db: AppDatabase, chosenMonth?: string): (line: ListedMember) => ReadMember {
+export function readListedMembers(
+  db: AppDatabase,
+  lines: readonly ListedMember[],
+  chosenMonth?: string,
+): (line: ListedMember) => ReadMember {
   const months = { chosenMonth, ...firstMonthChoice(db), feesBegin: firstFeeMonth(db) }
-  const houses = new Map(loadVivovMembers(db).map(house => [house.code.toUpperCase(), house]))
-  const isMember = currentMemberKind(db) === 'ORANG' ? registeredPersons(db) : () => false
+  const find = currentMemberKind(db) === 'ORANG' ? findListedPersons(db, lines) : findListedHouses(db)
   const readNumber = readListedNumbers(db)
   return line => {
-    const { code, name, phone } = line
-    const house = code ? houses.get(code) : undefined
-    if (!code && name && isMember({ name, phone })) return { notes: [registered] }
-    const read = house ? readHouse(db, house, line, months) : readNewMember(line, months)
+    const member = find(line)
+    if (member === 'NAMESAKES') return { notes: [registered] }
+    const readAs = (told: ListedMember) =>
+      member ? readHouse(db, member, told, months) : readNewMember(told, months)
+    const read = readAs(line)
     if (!read.adds) return read
-    const { takenBy, knownAs } = readNumber(line)
+    const { takenBy, knownAs } = readNumber({ name: line.name, phone: read.adds.phone })
+    if (member && takenBy) {
+      const { notes, ...rest } = readAs({ ...line, phone: undefined })
+      return { ...rest, notes: [...notes, numberTakenText(takenBy)] }
+    }
     return { ...read, takenBy, notes: knownAs ? [numberKnownText(knownAs), ...read.notes] : read.notes }
   }
+}
+
+function findListedHouses(db: AppDatabase): (line: ListedMember) => VivovMember | undefined {
+  const houses = new Map(loadVivovMembers(db).map(house => [house.code.toUpperCase(), house]))
+  return ({ code }) => houses.get(code ?? '')
 }
 
 function readNewMember(line: ListedMember, months: ListMonths): ReadMember {

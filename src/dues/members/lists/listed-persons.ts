@@ -1,14 +1,45 @@
 import { type AppDatabase, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
-import { isSameName } from '../../../customers/auto-merge'
+import { isSameName, nameKey } from '../../../customers/auto-merge'
 import { customersWithNumber } from '../../../customers/customers'
 import { joinContact } from '../../../customers/families'
 import { currentMemberKind } from '../../../group/group-kind'
+import { groupedBy } from '../../../shared/grouped'
+import { isSameNumber } from '../contacts'
+import { loadVivovMembers, type VivovMember } from '../members'
 
 /*
  * A list can't ask who somebody is. Whoever it brings is added under the name that stands there, and the officer sees
  * beforehand which numbers are known by another.
  */
+
+interface ListedPerson {
+  name?: string | null
+  phone?: string | null
+}
+
+/**
+ * Which member a line is about: none yet, the only one of this name, or one of several namesakes, be they members or in the
+ * list. A number that one of two lacks makes no other person.
+ */
+export function findListedPersons(
+  db: AppDatabase,
+  lines: readonly ListedPerson[],
+): (line: ListedPerson) => VivovMember | 'NAMESAKES' | undefined {
+  const members = groupedBy(loadVivovMembers(db), ({ contactName }) => nameKey(contactName))
+  const listed = groupedBy(lines, ({ name }) => nameKey(name ?? ''))
+  return line => {
+    const key = nameKey(line.name ?? '')
+    const namesakes = members.get(key) ?? []
+    if (!namesakes.some(member => mayBe(member, line))) return undefined
+    const [member, ...others] = namesakes
+    const isClear = others.length === 0 && listed.get(key)?.filter(other => mayBe(member, other)).length === 1
+    return isClear ? member : 'NAMESAKES'
+  }
+}
+
+const mayBe = ({ contactPhone }: VivovMember, { phone }: ListedPerson): boolean =>
+  !contactPhone || !phone || isSameNumber(contactPhone, phone)
 
 /** What there is to say of a number in a list. */
 interface ListedNumber {
@@ -19,9 +50,7 @@ interface ListedNumber {
 }
 
 /** Ask the answer for each line in turn: the number may stand earlier in the list, too. */
-export function readListedNumbers(
-  db: AppDatabase,
-): (person: { name?: string | null; phone?: string | null }) => ListedNumber {
+export function readListedNumbers(db: AppDatabase): (person: ListedPerson) => ListedNumber {
   const arePersons = currentMemberKind(db) === 'ORANG'
   const memberIds = mainContactIds(db)
   const earlier = new Map<string, string[]>()

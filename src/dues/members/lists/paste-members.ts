@@ -26,8 +26,9 @@ export function readPastedList(
   const registered = existingMemberCodes(context.db)
   for (const [place, doubt] of doubtsAboutLines(lines, kind, registered, before).entries())
     if (doubt) rows[place].problems = [doubt]
-  const read = readListedMembers(context.db, chosenMonth)
-  for (const row of rows.filter(isSound)) {
+  const sound = rows.filter(isSound)
+  const read = readListedMembers(context.db, sound, chosenMonth)
+  for (const row of sound) {
     const { adds, notes, takenBy, hasNoClass } = read(row)
     Object.assign(row, { notes, isSkipped: !adds, hasNoClass })
     if (takenBy) row.problems.push('PHONE_TAKEN')

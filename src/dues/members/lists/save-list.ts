@@ -26,7 +26,7 @@ export function saveListedMembers(
   requireVivovManage(context)
   const { db } = context
   return inTransaction(db, () => {
-    const readings = lines.map(readListedMembers(db, chosenMonth))
+    const readings = lines.map(readListedMembers(db, lines, chosenMonth))
     const personCodes = nextPersonCodes(existingMemberCodes(db), lines.length)
     return readings.flatMap(({ adds, house }, index) => {
       context.progress(index, lines.length)
