@@ -7,6 +7,7 @@ import { canSeeNames } from '../../group/rights'
 import type { BoardStatus } from '../../shared/labels/members'
 import { compareNatural } from '../../shared/text'
 import { formerPayerWord, OF_FORMER, OWED } from '../ledger/owed-bills'
+import { readPaidBefore } from './fees/group-start'
 import { knownName, loadVivovMembers, shownContactName, type VivovMember } from './members'
 
 /** How many members owe something for a month, or did, and how many of them have paid. */
@@ -85,12 +86,13 @@ type BilledMember = Pick<VivovMember, 'id' | 'scheduleId' | 'occupancy'>
 function readMonth(context: ServiceContext, month: string) {
   const billOf = new Map(readMonthBills(context, month).map(bill => [bill.schedule, bill]))
   const relieved = readRelievedMembers(context, month)
+  const paidBefore = readPaidBefore(context.db, month)
   return ({ id, scheduleId, occupancy }: BilledMember): Pick<MemberBoardEntry, 'hasRelief' | 'state'> => {
     const hasRelief = relieved.has(id)
-    return {
-      hasRelief,
-      state: memberBillState(billOf.get(scheduleId ?? ''), occupancy === 'KOSONG', hasRelief),
-    }
+    const bill = billOf.get(scheduleId ?? '')
+    const state =
+      !bill && paidBefore(scheduleId) ? 'DI_MUKA' : memberBillState(bill, occupancy === 'KOSONG', hasRelief)
+    return { hasRelief, state }
   }
 }
 

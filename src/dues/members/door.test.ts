@@ -5,7 +5,9 @@ import { execute, insertRow } from '../../core/database'
 // Loading every feature takes long on a busy machine: it must not count as a test's time.
 import '../../doors'
 import { runVivovSetup } from '../../setup/first-setup'
+import { aTable } from '../../testing/files'
 import { aGroup, moveClock, type TestGroup } from '../../testing/group'
+import { importMembers } from './import/member-import'
 import { loadVivovMembers } from './members'
 import { createMemberFromForm } from './save-member'
 
@@ -70,6 +72,30 @@ test('the board tells for every house how it stands with its bill', async () => 
   ])
   const march = await ask('members', 'tab', { month: '2025-03' })
   expect(march.blocks?.[1].members.filter(({ hasRelief }) => hasRelief)).toEqual([])
+})
+
+test('who had paid ahead before the group used the program is nowhere shown as unbilled', async () => {
+  const { ask, context } = group
+  importMembers(context, aTable('Kode;Lunas sampai;Tunggakan', 'D-1;04/2025;', 'D-2;04/2025;85000'))
+  const shown = async () => {
+    const [, , { paid, billable, members }] = (await ask('members', 'tab', {})).blocks!
+    const details = await Promise.all(members.map(({ memberId }) => ask('members', 'detail', memberId)))
+    const { houses } = await ask('cashbook', 'collectRound', '')
+    return [
+      `${paid}/${billable}`,
+      ...members.map(({ state }) => state),
+      ...details.map(({ paidBefore }) => paidBefore),
+      ...houses.filter(({ code }) => code.startsWith('D')).map(({ standingText }) => standingText),
+    ]
+  }
+  const text = 'Lunas sampai April 2025 menurut catatan lama.'
+  const owes = 'Belum bayar Rp85.000 (1\u00a0tagihan)'
+  moveClock('2025-04-30')
+  generateDueDuesInvoices(context)
+  expect(await shown()).toEqual(['2/2', 'DI_MUKA', 'DI_MUKA', text, text, owes, text])
+  moveClock('2025-05-01')
+  generateDueDuesInvoices(context)
+  expect(await shown()).toEqual(['0/0', 'NONE', 'NONE', undefined, undefined, owes, 'Belum ditagih'])
 })
 
 test('a house that has owed for long is asked for all of it, though its page shows only the latest bills', async () => {

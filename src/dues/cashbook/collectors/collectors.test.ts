@@ -51,10 +51,12 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
 
   const round = loadCollectRound(joko, '')
   expect(round).toMatchObject({ blocks: ['A'], unpaidCount: 2, unpaidTotal: 100_000 })
-  expect(round.houses.map(({ code, arrearsIdr, isWaiting }) => [code, arrearsIdr, isWaiting])).toEqual([
-    ['A-10', 50_000, false],
-    ['A-11', 50_000, false],
-    ['A-9', 0, false],
+  const read = ({ houses }: typeof round) =>
+    houses.map(({ code, standingText }) => `${code} ${standingText}`.replace('\u00a0', ' '))
+  expect(read(round)).toEqual([
+    'A-10 Belum bayar Rp50.000 (1 tagihan)',
+    'A-11 Belum bayar Rp50.000 (1 tagihan)',
+    'A-9 Lunas',
   ])
   const found = (search: string) => loadCollectRound(joko, search).houses.map(({ code }) => code)
   expect(found(' a-1')).toEqual(['A-10', 'A-11'])
@@ -65,11 +67,15 @@ test('a collector goes round the own blocks, first to those who owe, and holds w
   generateDueDuesInvoices(context)
   const next = loadCollectRound(joko, '')
   expect(next.waitingBills).toBe('Tagihan Februari 2025 belum terbit.')
-  const paidJanuary = next.houses[2]
-  expect(paidJanuary).toMatchObject({ code: 'A-9', arrearsIdr: 0, isWaiting: true })
-  const ahead = { memberId: paidJanuary.memberId, invoiceIds: [], monthsAhead: 1 }
+  // Old debts are asked for, whatever is still to come.
+  expect(read(next)).toEqual([
+    'A-10 Belum bayar Rp50.000 (1 tagihan)',
+    'A-11 Belum bayar Rp50.000 (1 tagihan)',
+    'A-9 Belum ditagih',
+  ])
+  const ahead = { memberId: next.houses[2].memberId, invoiceIds: [], monthsAhead: 1 }
   payMemberInvoices(joko, { ...ahead, amount: 50_000, method: 'CASH', key: 'ahead' })
-  expect(loadCollectRound(joko, '').houses[2]).toMatchObject({ code: 'A-9', isWaiting: false })
+  expect(read(loadCollectRound(joko, ''))[2]).toBe('A-9 Lunas')
 })
 
 test('cash that is handed over leaves the collector, and what is missing goes into the books', () => {

@@ -18,6 +18,7 @@ import { listVivovReliefs } from '../../community/reliefs/reliefs'
 import { listMemberContacts } from '../contacts'
 import { defaultClassFor, getMemberClass, isEmptyHouseClass } from '../fees/classes'
 import { listBilledFees, monthlyDuesOf } from '../fees/fees'
+import { readPaidBefore } from '../fees/group-start'
 import { lastIssuedMonth, monthlyDuesOfMember } from '../fees/member-terms'
 import { mayNotExist } from '../member-end'
 import { getVivovMember, shownContactName, shownName, shownPhone, type VivovMember } from '../members'
@@ -59,6 +60,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     bills: bills.filter(({ paid, dueOn }, place) => place < LATEST_BILLS || (paid > 0 && dueOn > today)),
     /** Of all bills: it is what the payment form will ask for. */
     openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
+    /** Instead of a bill of this month. */
+    paidBefore: readPaidBefore(db, presentMonth(db))(member.scheduleId),
     /** When the next bills are made; none for whoever pays nothing. */
     draftDay: monthlyDues ? draftDay(db) : undefined,
     ending: canManage && member.status === 'AKTIF' ? describeEnding(db, member) : undefined,

@@ -170,3 +170,23 @@ export const paidUntil = (db: AppDatabase, scheduleId: string): string | null =>
   queryOne<{ month: string | null }>(db, `SELECT ${PAID_UNTIL} AS month FROM bill_schedules s WHERE id = ?`, [
     scheduleId,
   ])!.month
+
+/**
+ * Who had paid a month before the group used the program gets no bill for it, but has paid all the same. Reads the month
+ * once; answers what to say of a member, by the schedule.
+ */
+export function readPaidBefore(
+  db: AppDatabase,
+  month: string,
+): (scheduleId: string | null) => string | undefined {
+  const startingLater = queryAll<{ id: string; until: string | null }>(
+    db,
+    `SELECT id, ${PAID_UNTIL} AS until FROM bill_schedules s WHERE start_on > ?`,
+    [`${month}-31`],
+  )
+  const paid = new Map(startingLater.map(({ id, until }) => [id, until ?? '']))
+  return scheduleId => {
+    const until = paid.get(scheduleId ?? '') ?? ''
+    return until < month ? undefined : `Lunas sampai ${formatPeriodLabel(until)} menurut catatan lama.`
+  }
+}

@@ -61,13 +61,15 @@ export function MemberDetailScreen({ memberId }: { memberId: string }) {
       <MemberReliefs memberId={memberId} reliefs={detail.reliefs} canRequest={canManage && isActive} />
 
       <SectionHeader title="Tagihan" />
-      {bills.length > 0 ? (
+      {bills.length > 0 && (
         <RowGroup>
           {bills.map(bill => (
             <BillRow key={bill.id} bill={bill} hidePayer cannotOpen={!detail.canOpenBills} />
           ))}
         </RowGroup>
-      ) : (
+      )}
+      {detail.paidBefore && <EmptyStateText text={detail.paidBefore} />}
+      {bills.length === 0 && !detail.paidBefore && (
         <EmptyStateText
           text={`Belum ada tagihan.${detail.draftDay ? ` Tagihan bulanan dibuat ${detail.draftDay}.` : ''}`}
         />

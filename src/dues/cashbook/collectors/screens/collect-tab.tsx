@@ -65,13 +65,12 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
 }
 
 function houseRow(house: HouseToCollect) {
-  const { memberId, code, name, phone } = house
-  const { state, ...sign } = stateOf(house)
+  const { memberId, code, name, phone, standing, standingText } = house
   return (
     <ListRow
-      {...sign}
+      {...signs[standing]}
       title={`${code} · ${name}`}
-      detail={[state, ...besideFormers(house), ...(phone ? [phone] : [])].join(' · ')}
+      detail={[standingText, ...besideFormers(house), ...(phone ? [phone] : [])].join(' · ')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
@@ -79,12 +78,8 @@ function houseRow(house: HouseToCollect) {
   )
 }
 
-function stateOf({ arrearsIdr, invoiceCount, isWaiting }: HouseToCollect) {
-  const bills = `(${invoiceCount}\u00a0tagihan)` // stays on one line
-  if (arrearsIdr > 0) {
-    const state = `Belum bayar ${formatRupiah(arrearsIdr)} ${bills}`
-    return { state, icon: <ScheduleIcon />, iconTone: 'error' } as const
-  }
-  if (isWaiting) return { state: 'Belum ditagih', icon: <ScheduleIcon />, iconTone: 'neutral' } as const
-  return { state: 'Lunas', icon: <CheckCircleIcon />, iconTone: 'success' } as const
-}
+const signs = {
+  OWES: { icon: <ScheduleIcon />, iconTone: 'error' },
+  UNBILLED: { icon: <ScheduleIcon />, iconTone: 'neutral' },
+  PAID: { icon: <CheckCircleIcon />, iconTone: 'success' },
+} as const
