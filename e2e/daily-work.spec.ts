@@ -175,3 +175,52 @@ test('a form that is asked about twice is saved with both answers, and with none
   await expect(page.getByTestId('member-detail')).toContainText('KTP istri')
   await expect(page.getByTestId('member-detail')).toContainText('Budi')
 })
+
+test('a family leaves a house and pays its last month later, the next one moves away, and others come', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await issueBills(page)
+  const house = page.getByTestId('member-detail')
+  const moveIn = async (name: string) => {
+    await house.getByRole('button', { name: 'Warga baru' }).click()
+    const dialog = page.getByRole('dialog', { name: 'Warga baru di A-1' })
+    await expect(dialog).toContainText(`Rumah dihuni, ${MONTHLY}.`)
+    await dialog.getByTestId('contact-name').fill(name)
+    await dialog.getByTestId('contact-ok').click()
+    await expect(house.getByRole('heading', { name })).toBeVisible()
+  }
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  await page.getByTestId('member-edit').click()
+  await page.getByTestId('mf-name').fill('Budi')
+  await page.getByTestId('mf-save').click()
+  await expect(page.getByTestId('member-pay')).toHaveText(`Terima bayar ${MONTHLY}`)
+  await moveIn('Ani')
+  await expect(page.getByTestId('member-pay')).toHaveText('Terima bayar / bayar di muka')
+  await goBack(page)
+
+  await page.getByTestId('nav-home').click()
+  await choosePayer(page, 'A1')
+  await page.getByTestId(/^pay-bill-A1-/).click()
+  await savePayment(page)
+  await expect(page.getByTestId('pay-done')).toContainText('Budi')
+  await page.getByTestId('pay-close').click()
+
+  await page.getByTestId('nav-members').click()
+  await page.getByTestId('house-A-1').click()
+  await house.getByRole('button', { name: 'Rumah pindah / kosong' }).click()
+  await page.getByRole('dialog', { name: 'Rumah pindah' }).getByRole('button', { name: 'Simpan' }).click()
+  await expect(house.getByRole('button', { name: 'Aktif lagi' })).toBeVisible()
+  await goBack(page)
+  await expect(page.getByTestId('house-A-2')).toBeVisible()
+  await expect(page.getByTestId('house-A-1')).toBeHidden()
+
+  await page.getByTestId('members-all').click()
+  await page.getByTestId('house-A-1').click()
+  await moveIn('Dedi')
+  await goBack(page)
+  await page.getByTestId('members-all').click()
+  await expect(page.getByTestId('house-A-1')).toContainText('Dedi')
+})
