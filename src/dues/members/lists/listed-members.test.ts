@@ -289,7 +289,10 @@ test.each<[GroupKind, string]>([
     'Tunggakan awal Rp50.000. Nomor telepon sudah dipakai pelanggan "Ani"',
     '-. Sudah terdaftar, dilewati',
     '-. Dewi sudah terdaftar, tetapi tidak aktif. Ikut lagi? Centang "Tampilkan yang pindah / berhenti", buka Dewi, lalu ketuk "Aktif lagi".',
-    ...Array(3).fill('-. Sudah terdaftar, dilewati'),
+    ...['Edi', 'Dewa', 'Dewa'].map(
+      name =>
+        `-. Sudah terdaftar, dilewati. Ada beberapa ${name}. Bedakan namanya di aplikasi dan di file, lalu impor lagi.`,
+    ),
   ])
   expect([take(...list), take(...list)]).toEqual([3, 0])
   expect(paste('Budi 0813345678\nAni\nWati 0815345678')).toBe(1)

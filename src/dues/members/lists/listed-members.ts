@@ -29,7 +29,7 @@ export function readListedMembers(
   const readNumber = readListedNumbers(db)
   return line => {
     const member = find(line)
-    if (member === 'NAMESAKES') return { notes: [registered] }
+    if (member === 'NAMESAKES') return { notes: [registered, ...wayToTellApart(line)] }
     const readAs = (told: ListedMember) =>
       member ? readHouse(db, member, told, months) : readNewMember(told, months)
     const read = readAs(line)
@@ -42,6 +42,12 @@ export function readListedMembers(
     return { ...read, takenBy, notes: knownAs ? [numberKnownText(knownAs), ...read.notes] : read.notes }
   }
 }
+
+/** Where their money hangs on it. */
+const wayToTellApart = ({ name, paidUntil, arrears, deposit }: ListedMember): string[] =>
+  paidUntil || arrears || deposit
+    ? [`Ada beberapa ${name}. Bedakan namanya di aplikasi dan di file, lalu impor lagi.`]
+    : []
 
 function findListedHouses(db: AppDatabase): (line: ListedMember) => VivovMember | undefined {
   const houses = new Map(loadVivovMembers(db).map(house => [house.code.toUpperCase(), house]))

@@ -66,11 +66,12 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
 
 function houseRow(house: HouseToCollect) {
   const { memberId, code, name, phone, standing, standingText } = house
+  const facts = [standingText, ...besideFormers(house), ...(phone ? [phone] : [])]
   return (
     <ListRow
       {...signs[standing]}
       title={`${code} · ${name}`}
-      detail={[standingText, ...besideFormers(house), ...(phone ? [phone] : [])].join(' · ')}
+      detail={facts.join(' · ').replace('. ·', '.')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
