@@ -312,6 +312,17 @@ test.each<[GroupKind, string]>([
   ])
 })
 
+test('donors whose class pays nothing get another by a file months later, and owe nothing for the time before', async () => {
+  group = await aGroup({ kind: 'IBADAH' })
+  const [, donor] = listMemberClasses(group.db)
+  const fee = { label: 'Infak', mandatory: true, everyMonths: 1, prices: { [donor.id]: 50_000 } }
+  await group.ask('members', 'saveFee', fee)
+  paste('Budi\nAni')
+  moveClock('2025-03-20')
+  take('Nama;Golongan', `Budi;${donor.name}`, 'Ani;')
+  expect(houses()).toEqual(['A-001 · Budi · 04 50', 'A-002 · Ani'])
+})
+
 test('two phones that take the same list before they meet tell the houses once', async () => {
   const { a, b } = await twoPhones(group)
   for (const { context } of [a, b]) importMembers(context, aTable(...both))
