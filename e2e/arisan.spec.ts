@@ -11,6 +11,7 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await page.getByTestId('setup-create').click()
 
   await page.getByTestId('home-arisan-quick').click()
+  await page.getByTestId('arisan-cut').fill('50000')
   const list = names.map((name, place) => `${place + 1}. ${name}`).join('\n')
   await page.getByTestId('paste-text').fill(list.replaceAll('. ', '. Bu '))
   await page.getByTestId('paste-read').click()
@@ -36,13 +37,13 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await page.getByTestId('draw-done').click()
 
   await page.getByTestId('round-payout').click()
-  await expect(page.getByTestId('round-envelope')).toContainText('Rp1.000.000')
+  await expect(page.getByTestId('round-envelope')).toContainText('Rp950.000')
   await page.getByTestId('round-payout-ok').click()
   await expect(page.getByTestId('round-winner')).toContainText(`Sudah diserahkan kepada${winner}`)
   await expect(page.getByTestId('round-payout-ok')).toBeHidden()
   await goBack(page)
   await goBack(page)
-  await expect(page.getByTestId('home-cash')).toContainText('Rp0')
+  await expect(page.getByTestId('home-cash')).toContainText('Rp50.000') // for the food
   await page.getByTestId('nav-rounds').click()
   await expect(page.getByTestId('tab-rounds')).toContainText('1 dari 10 putaran diserahkan')
 

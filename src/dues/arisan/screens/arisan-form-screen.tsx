@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useAction, useAnswer } from '../../../page/door'
-import { RupiahAmountField } from '../../../page/fields/amount-field'
 import { RadioRows } from '../../../page/fields/choice-rows'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
@@ -40,11 +39,6 @@ export function ArisanFormScreen({ close }: { close: Close<string> }) {
         {...field('lateRule')}
         label="Kalau pemenang belum bayar setoran"
         options={asOptions(arisanLateRules)}
-      />
-      <RupiahAmountField
-        {...field('cut')}
-        label="Potongan konsumsi per putaran"
-        help="Diambil dari dana tiap putaran dan masuk ke kas umum"
       />
       <SlotsEditor members={members} slots={slots} onChange={setSlots} />
       <DisclaimerRow field={field} />

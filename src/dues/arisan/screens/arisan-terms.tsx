@@ -36,6 +36,11 @@ export const ArisanTermsFields = ({ field }: Fields) => (
   <>
     <TextField {...field('name')} label="Nama arisan" hint="mis. Arisan Ibu-Ibu Blok C" capitalize="words" />
     <RupiahAmountField {...field('amount')} label="Setoran per bagian" />
+    <RupiahAmountField
+      {...field('cut')}
+      label="Potongan konsumsi per putaran"
+      help="Diambil dari dana tiap putaran dan masuk ke kas umum"
+    />
     <SegmentedChoice {...field('every')} label="Jadwal" options={asOptions(arisanSchedules)} />
     <DateField {...field('firstOn')} label="Pertemuan pertama" />
     <SectionHeader title="Giliran" />
