@@ -354,6 +354,21 @@ test('only where the circle draws by hand is a winner entered without a draw', (
   expect(turnsOf(id)).toEqual([2, 1])
 })
 
+test('a circle that is running already: who has won is noted and out of the next draw, the food money is there', () => {
+  const { context } = group
+  const members = houses.slice(0, 3)
+  const { rounds, slots } = anArisan(context, members, { firstOn: '2026-11-10', cut: 40_000 })
+  for (const [place, winner] of [slots[2], slots[0]].entries()) {
+    issueArisanRoundDeposits(context, rounds[place])
+    payArisanDepositsInCash(context, rounds[place], members)
+    chooseArisanTurn(context, rounds[place], winner)
+    expect(paidOut(payOutArisanRound(context, rounds[place]))?.amount).toBe(110_000)
+  }
+  expect(balances()).toEqual({ total: 80_000, 'Kas umum': 80_000 })
+  expect(() => chooseArisanTurn(context, rounds[2], slots[1])).toThrow('Kocok dulu putaran ini')
+  expect(drawArisanRound(context, rounds[2], 0).no).toBe(2)
+})
+
 test('a draw on an offline phone changes no payout; of two payouts the round names one that stands', async () => {
   const { id, round, rounds } = firstRound([1, 2, 3, 4])
   const { a, b } = await twoPhones(group)

@@ -5,6 +5,7 @@ import type { NewRow, Row } from '../../core/schema/rows'
 import type { ServiceContext } from '../../core/service-context'
 import { activeDeviceCode } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
+import { localDateOf } from '../../group/days'
 import { requireVivovManage } from '../../group/rights'
 import { newInvalidError } from '../../shared/errors'
 import {
@@ -15,6 +16,7 @@ import {
   listArisanRounds,
   listArisanSlots,
   loadRoundOfArisan,
+  type RoundOfArisan,
   requireNotHandedOver,
 } from './arisans'
 
@@ -85,6 +87,10 @@ export function arisanRoundDrawView(db: AppDatabase, roundId: string): DrawView 
   }
 }
 
+/** People have drawn it themselves: at the meeting, or before the circle came into the books. */
+export const isDrawnByHand = (db: AppDatabase, { arisan, round }: RoundOfArisan): boolean =>
+  arisan.order_mode === 'KOCOK_TERBUKA' || round.meet_on! < localDateOf(db, arisan.created_at)
+
 const secureRandom = (): number => crypto.getRandomValues(new Uint32Array(1))[0]
 
 /** Until the payout a round may be drawn again: every draw stays on record. Answers the winning slot. */
@@ -125,7 +131,7 @@ export function chooseArisanTurn(
   const itsRound = listArisanRounds(db, arisan.id).find(({ id }) => turns.get(id)?.id === slotId)
   if (!slot || slotId === before?.id || (itsRound && isHandedOver(itsRound)))
     throw newInvalidError('Pilihan arisan tidak dikenal')
-  if (!before && (itsRound || arisan.order_mode !== 'KOCOK_TERBUKA'))
+  if (!before && (itsRound || !isDrawnByHand(db, { arisan, round })))
     throw newInvalidError('Kocok dulu putaran ini')
   const reason = typedReason.trim()
   if (before && reason.length < 3) throw newInvalidError('Tulis alasan tukar giliran')

@@ -22,7 +22,7 @@ import { listDepositBills } from '../deposits'
 import { planArisanPayout } from '../payouts'
 import { readPots } from '../pots'
 import { listPayouts, payoutsOfRound } from '../reconcile'
-import { arisanRoundDrawView, arisanTurns, listArisanDraws } from '../turns'
+import { arisanRoundDrawView, arisanTurns, isDrawnByHand, listArisanDraws } from '../turns'
 import { slotViewer } from './arisan-pages'
 
 export function loadRoundPage(context: ServiceContext, roundId: string) {
@@ -37,6 +37,7 @@ export function loadRoundPage(context: ServiceContext, roundId: string) {
     title: `${arisan.name} · Putaran ${round.no}`,
     meetOn: round.meet_on,
     order: arisan.order_mode,
+    isDrawnByHand: isDrawnByHand(db, { arisan, round }),
     payout: isHandedOver(round) ? round.payout_idr : undefined,
     /** More than one when two offline phones handed the round over. */
     expenses: canSeeFinance(context)

@@ -42,7 +42,11 @@ export const ArisanTermsFields = ({ field }: Fields) => (
       help="Diambil dari dana tiap putaran dan masuk ke kas umum"
     />
     <SegmentedChoice {...field('every')} label="Jadwal" options={asOptions(arisanSchedules)} />
-    <DateField {...field('firstOn')} label="Pertemuan pertama" />
+    <DateField
+      {...field('firstOn')}
+      label="Pertemuan pertama"
+      help="Sudah berjalan? Isi tanggal pertemuan pertama yang dulu, lalu catat putaran yang sudah lewat satu per satu, juga konsumsinya."
+    />
     <SectionHeader title="Giliran" />
     <RadioRows {...field('order')} label="Giliran" options={asOptions(arisanOrders)} />
   </>

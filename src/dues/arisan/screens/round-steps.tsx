@@ -62,11 +62,10 @@ function TakeCash({ round, ticked, onPaid }: NextStepProps) {
 function FindWinner({ round }: { round: Round }) {
   const draw = useDraw(round)
   const choose = useChooseTurn(round)
-  const byHand = round.order === 'KOCOK_TERBUKA'
-  const find = byHand ? choose : draw
+  const find = round.isDrawnByHand ? choose : draw
   return (
     <MainAction icon={<DrawIcon />} busy={find.busy} onClick={() => find()} testId="round-draw">
-      {byHand ? 'Catat hasil kocok' : 'Kocok'}
+      {round.isDrawnByHand ? 'Catat hasil kocok' : 'Kocok'}
     </MainAction>
   )
 }

@@ -52,11 +52,11 @@ export function useChooseTurn({ id, winner, choices }: Round) {
 }
 
 export function RoundTurn({ round }: { round: Round }) {
-  const { winner, payout, order, choices, canManage } = round
+  const { winner, payout, order, isDrawnByHand, choices, canManage } = round
   const draw = useDraw(round)
   const choose = useChooseTurn(round)
   const canChange = canManage && payout === undefined
-  const offersDraw = canChange && (winner ? order !== 'URUT' : order === 'KOCOK_TERBUKA')
+  const offersDraw = canChange && (winner ? order !== 'URUT' : isDrawnByHand)
   const offersSwap = canChange && winner && choices.length > 0
   return (
     <>
