@@ -75,7 +75,28 @@ test("a browser that doesn't tell that the picker was left still takes a photo a
   await expect(page.getByTestId('expense-photo')).toBeVisible()
 })
 
-test.describe('opened from a link in Telegram', () => {
+test('Telegram gives itself out for Chrome; from there a backup leaves through its share sheet', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const shared: string[] = []
+    Object.assign(window, { TelegramWebview: {}, shared })
+    navigator.canShare = () => true
+    navigator.share = async content => void shared.push(content!.files![0].name)
+  })
+  await page.goto('/')
+  await expect(page.getByTestId('open-in-browser')).toBeVisible()
+  await submitNewGroup(page)
+  await openSettings(page, 'backup')
+  await page.getByTestId('backup-now').click()
+  await page.getByTestId('backup-file').first().click()
+  await page.getByTestId('backup-share').click()
+  await expect.poll(() => page.evaluate('window.shared')).toEqual([expect.stringMatching(/\.sqlite\.txt$/)])
+  await page.getByTestId('export-all').click()
+  await expect.poll(() => page.evaluate('window.shared[1]')).toMatch(/\.zip$/)
+})
+
+test.describe('opened from a link in Facebook', () => {
   test.use({
     userAgent:
       'Mozilla/5.0 (Linux; Android 13; SM-A045F; wv) AppleWebKit/537.36 Version/4.0 Chrome/125.0.0.0 Mobile Safari/537.36',

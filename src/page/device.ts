@@ -2,3 +2,4 @@
 export { isForgetfulTab, isInsideOtherApp } from '../platform/browser'
 export { installNewVersion } from '../platform/new-version'
 export { chooseFile, readPicked } from '../platform/pickers'
+export { filesCanLeave } from '../platform/share'

@@ -8,7 +8,7 @@ const iPhone =
 test.each([
   ['Chrome', `${android} Chrome/125.0.0.0 Mobile Safari/537.36`, undefined, false],
   [
-    'Telegram',
+    'Facebook',
     `${android.replace(')', '; wv)')} Version/4.0 Chrome/125.0.0.0 Mobile Safari/537.36`,
     undefined,
     true,

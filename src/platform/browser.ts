@@ -26,10 +26,12 @@ export const isForgetfulTab = (): boolean => own().standalone === false
 export const isChrome = (): boolean => own().userAgentData !== undefined
 
 /**
- * A link in Telegram, Facebook or Instagram opens within that program: with a storage of its own, without a share
- * sheet, and with downloads that do nothing. Some phones' own browsers are built alike, but give their name.
+ * A link in Telegram, Facebook or Instagram opens within that program: with a storage of its own, with downloads that
+ * do nothing, and mostly without a share sheet. Some phones' own browsers are built alike, but give their name.
+ * Telegram on Android gives itself out for Chrome.
  */
 export function isInsideOtherApp({ userAgent, standalone }: BrowserTraits = own()): boolean {
+  if ('TelegramWebview' in globalThis) return true
   if (standalone !== undefined) return !standalone && !userAgent.includes('Safari/')
   return /; wv\)|Version\/\S+ Chrome\//.test(userAgent) && !/(Browser|OPR)\//.test(userAgent)
 }

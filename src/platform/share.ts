@@ -1,4 +1,4 @@
-import { isChrome, isInstalledOnIPhone, isIPhone } from './browser'
+import { isChrome, isInsideOtherApp, isInstalledOnIPhone, isIPhone } from './browser'
 
 /**
  * `left`: the person closed the share sheet. `refused`: the last tap is too long ago. `impossible`: there is no share
@@ -12,12 +12,16 @@ const tapIsOver = () => navigator.userActivation?.isActive === false
 /** All that Chrome's share sheet takes, by type and by the name's ending. `canShare` says yes to others, too. */
 const takenByChrome = /^((text|image|audio|video)\/|application\/pdf$)/
 
+/** Whether a file can get out of the program: into the downloads, or through a share sheet. */
+export const filesCanLeave = (): boolean => !isInsideOtherApp() || navigator.canShare !== undefined
+
 /** Opens the share sheet, which browsers allow only within a tap. */
 export async function share({ files, ...words }: ShareData): Promise<ShareEnd> {
   // An iPhone makes a text of the title, and WhatsApp then takes that and leaves the file out.
   const content = files && isIPhone() ? { files } : { files, ...words }
   if (!navigator.canShare?.(content)) return 'impossible'
-  if (isChrome() && files?.some(({ type }) => !takenByChrome.test(type))) return 'impossible'
+  if (isChrome() && !isInsideOtherApp() && files?.some(({ type }) => !takenByChrome.test(type)))
+    return 'impossible'
   if (tapIsOver()) return 'refused'
   try {
     await navigator.share(content)

@@ -7,7 +7,7 @@ import type { ApprovalCredentials } from '../../../access/approvals'
 import { ExportSection } from '../../../documents/export/screens/export-section'
 import { ImportSettingsTile } from '../../../documents/imports/screens/import-settings-tile'
 import { Button } from '../../../page/buttons/button'
-import { isInsideOtherApp } from '../../../page/device'
+import { filesCanLeave } from '../../../page/device'
 import { chooseFromSheet } from '../../../page/dialogs/sheets'
 import { ask, useAction, useAnswer } from '../../../page/door'
 import { useTask } from '../../../page/feedback'
@@ -34,11 +34,11 @@ export function BackupScreen() {
   const restore = useRestore(canRestore, isSample)
   const withApproval = useBackupApproval(canShare, 'File backup berisi semua data kelompok.')
   const share = useTask(shareBackup)
-  const filesCanLeave = !isInsideOtherApp()
+  const canLeave = filesCanLeave()
 
   async function openMenu(name: string) {
     const choice = await chooseFromSheet(name, [
-      ...(filesCanLeave ? [shareChoice] : []),
+      ...(canLeave ? [shareChoice] : []),
       { value: 'restore', label: 'Pulihkan', icon: <RestoreIcon />, testId: 'backup-restore' },
     ])
     if (choice === 'share') await withApproval(approval => share(name, approval))
@@ -47,7 +47,7 @@ export function BackupScreen() {
 
   return (
     <PageFrame title="Backup & pulihkan" testId="backup">
-      {filesCanLeave ? (
+      {canLeave ? (
         <>
           <Text>
             Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive /
@@ -64,7 +64,7 @@ export function BackupScreen() {
         <OpenInBrowserNotice />
       )}
       <Columns least={240}>
-        {filesCanLeave && (
+        {canLeave && (
           <Button variant="filled" icon={<SaveIcon />} busy={make.busy} onClick={make} testId="backup-now">
             Backup sekarang
           </Button>
@@ -97,7 +97,7 @@ export function BackupScreen() {
           </RowGroup>
         </>
       )}
-      {canShare && filesCanLeave && <ExportSection />}
+      {canShare && canLeave && <ExportSection />}
       {canImport && <ImportSettingsTile />}
     </PageFrame>
   )
