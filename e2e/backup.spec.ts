@@ -40,6 +40,7 @@ test('a backup leaves the phone through a share sheet that takes only texts, and
   await other.getByTestId('welcome-restore').click()
   await pickFile(other, 'backup-from-file', { name: 'DOC-WA0001', mimeType: 'text/plain', buffer })
   await expect(other.getByText('RT 05 Melati · 2 tagihan · 1 transaksi.')).toBeVisible()
+  await expect(other.getByText('Yang bisa masuk: Sari. Nama Anda belum ada?')).toBeVisible()
   await other.getByRole('button', { name: 'Pulihkan', exact: true }).click()
   await signIn(other, owner.username, owner.pin)
   expect(await balancesOf(other)).toBe(balances)

@@ -223,6 +223,18 @@ test('damaged terms are named before the restore, which may be the only way back
   expect(await inspect()).toBe(1)
 })
 
+test('who has no account in a backup hears beforehand who can sign in', async () => {
+  const { env } = await aPaymentAfterABackup()
+  execute(env.db, "UPDATE users SET active = 0 WHERE name = 'Andi'")
+  const file = new Blob([readBackupFile(env, backupDatabase(env)) as BlobPart])
+  const emptyPhone = await (await aRunningPhone()).currentEnv()
+  const { env: otherGroup, context } = await aGroup()
+  otherGroup.session = { ...context.user, id: 'of another group' }
+  const phones = [env, emptyPhone, otherGroup]
+  const told = await Promise.all(phones.map(async phone => (await inspectBackup(phone, file)).officerNames))
+  expect(told).toEqual([[], ['Sari'], ['Sari']])
+})
+
 test('when the phone fills up during the switch, the old books are open again, without a copy of them', async () => {
   const { env, unpaid, storage, currentEnv } = await aPaymentAfterABackup()
   const { replace } = storage

@@ -22,12 +22,16 @@ export type BackupSource = string | Blob
 export type OpeningTrial = (env: AppEnv, db: AppDatabase) => TrialResult
 
 interface TrialResult {
+  /** Who can sign in to these books. */
+  officers: readonly { id: string; name: string }[]
   /** Of so many payers the terms are damaged, so that they get no bills. */
   unbillable: number
 }
 
 /** What a person is told before the restore. */
-export interface RestorePreview extends BackupContent, TrialResult {
+export interface RestorePreview extends BackupContent, Omit<TrialResult, 'officers'> {
+  /** Of all who can sign in afterwards. None if the officer who is signed in now is one of them. */
+  officerNames: string[]
   /** This phone's own group makes way, and is kept as a backup. */
   replacesGroup: boolean
 }
@@ -38,10 +42,14 @@ export async function inspectBackup(
   source: BackupSource,
   tryOpening: OpeningTrial,
 ): Promise<RestorePreview> {
+  const { env } = work
   try {
-    return { ...(await takeIn(work, 2, source, tryOpening)), replacesGroup: holdsGroup(work.env.db) }
+    const { officers, ...content } = await takeIn(work, 2, source, tryOpening)
+    const isOneOfThem = officers.some(({ id }) => id === env.session?.id)
+    const officerNames = isOneOfThem ? [] : officers.map(({ name }) => name)
+    return { ...content, officerNames, replacesGroup: holdsGroup(env.db) }
   } finally {
-    removeRestoreCopy(work.env)
+    removeRestoreCopy(env)
   }
 }
 

@@ -22,5 +22,5 @@ export const tryOpening: OpeningTrial = (env, db) => {
   if (officers.length === 0) throw new AppError('NO_OFFICERS', 'tidak ada pengurus yang bisa masuk')
   trial.session = officers.find(({ systemRole }) => systemRole === 'OWNER') ?? officers[0]
   loadHome(requireServiceContext(trial))
-  return { unbillable: countUnbillableSchedules(db) }
+  return { officers, unbillable: countUnbillableSchedules(db) }
 }

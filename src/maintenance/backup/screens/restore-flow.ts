@@ -49,5 +49,7 @@ const describe = ({ businessName = '-', documentCount, salesCount, madeAt, ...pr
     `Sebagian isinya rusak: vivov ${preview.unbillable} rumah atau anggota tidak terbaca, jadi tidak bisa ditagih. Kalau ada backup lain, pakai yang itu.`,
   preview.replacesGroup &&
     'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".',
+  preview.officerNames.length > 0 &&
+    `Yang bisa masuk: ${preview.officerNames.join(', ')}. Nama Anda belum ada? Minta pengurus lama membuatkan akun, lalu mengirim file baru.`,
   'Ini bisa makan waktu sampai setengah menit. Setelah itu pengurus masuk lagi dengan PIN.',
 ]

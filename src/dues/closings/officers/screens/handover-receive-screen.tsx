@@ -15,8 +15,9 @@ export const HandoverReceiveScreen = () => {
   return (
     <PageFrame title="Terima serah terima pengurus">
       <Text>
-        Pindahkan buku kas dari HP pengurus lama ke HP ini, lalu baca laporannya di Pengaturan, Pengurus.
-        Persetujuan dicentang oleh pemilik akun.
+        Minta dulu pengurus lama membuatkan akun untuk Anda di Pengaturan, Akun masuk & PIN. Setelah itu
+        pindahkan buku kas dari HP-nya ke HP ini, lalu baca laporannya di Pengaturan, Pengurus. Persetujuan
+        dicentang oleh pemilik akun.
       </Text>
       <RowGroup>
         {canJoin && (
