@@ -3,8 +3,10 @@ import { write } from '../app/door'
 import type { AppEnv } from '../app/environment'
 import { copyErrorEntries } from '../app/error-log'
 import { openReception } from '../app/reception'
+import { queryAll } from '../core/database'
 import { listBackupFiles } from '../maintenance/backup/backups'
 import { AppError } from '../shared/errors'
+import { aBilledHouse } from '../testing/billed-house'
 import { aGroup, aPhone, moveClock } from '../testing/group'
 import { type Job, jobs, type Rhythm, startJobs } from './jobs'
 
@@ -53,6 +55,28 @@ test('the jobs there are do their work on an empty phone and for every officer',
   moveClock(new Date(Date.now() + 181 * 86_400_000).toISOString())
   expect((await runJobs(env, jobs, 3_600_000)).faults).toEqual([])
   expect(files.list().map(({ path }) => path)).toEqual(['photos/arsip/a.jpg', 'vivov_photos/a.jpg'])
+})
+
+test('the bills of a month that began while the phone slept, or at midnight, are there at once', async () => {
+  const { env, context, db } = await aGroup()
+  aBilledHouse(context, { code: 'A-1', scheduleId: 's1', startOn: '2025-02-10', fees: { keamanan: 50_000 } })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const setInView = startJobs(
+    env,
+    jobs,
+    openReception(env, {}, () => {}),
+  )
+  const months = () =>
+    queryAll(db, 'SELECT period FROM bill_invoices ORDER BY period').map(({ period }) => period)
+  setInView(false)
+  moveClock('2025-02-01')
+  setInView(true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(months()).toEqual(['2025-02'])
+  moveClock('2025-03-01T00:00')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(months()).toEqual(['2025-02', '2025-03'])
 })
 
 test('the daily backup does not begin while somebody signs in or saves', async () => {

@@ -6,6 +6,7 @@ import { draftDueBillsInBackground } from '../billing/schedules/schedule-runs'
 import { closeShiftsOfLeavers } from '../cash/leavers'
 import { inSlices } from '../core/slices'
 import { isJoining } from '../core/sync-settings'
+import { appClock } from '../core/time'
 import { autoMergeCustomersByPhone } from '../customers/auto-merge'
 import { runDailyLoyaltyJobIfDue } from '../customers/loyalty-jobs'
 import { countAhead } from '../dues/ledger/kept-sums'
@@ -23,8 +24,11 @@ import { refreshSupportTicketReplies } from '../support/tickets/replies'
 import { runContactsPushJob } from '../sync/small-jobs'
 import { deleteOldPhotos } from './old-photos'
 
-/** When a job runs; "opening" is while the officer signs in, on "return" the program has come back from the background. */
-export type Rhythm = 'opening' | 'start' | 'return' | 'quarter-minute' | 'minute' | 'hour'
+/**
+ * When a job runs; "opening" is while the officer signs in, on "return" the program has come back from the background. On
+ * "day" another one has begun: a phone's program may stay open for months, and its timers stand still while it sleeps.
+ */
+export type Rhythm = 'opening' | 'start' | 'return' | 'day' | 'quarter-minute' | 'minute' | 'hour'
 
 /** Work that nobody asks for. It decides for itself whether there is something to do. */
 export interface Job {
@@ -50,12 +54,12 @@ const everyMs = { 'quarter-minute': 15_000, minute: 60_000, hour: 3_600_000 }
 export const jobs: readonly Job[] = [
   { when: ['opening'], run: settleFormerLeavers },
   { when: ['opening'], run: ({ db }) => hasBusinessProfile(db) && inSlices(db, countAhead(db)) },
-  { when: ['start'], run: env => deleteOldPhotos(env.files) },
-  { when: ['start'], run: prunePaymentProofFiles },
+  { when: ['day', 'hour'], run: env => env.session && draftDueBillsInBackground(requireServiceContext(env)) },
+  { when: ['start', 'day'], run: env => deleteOldPhotos(env.files) },
+  { when: ['start', 'day'], run: prunePaymentProofFiles },
   { when: ['start'], run: removeRestoreCopy },
   { when: ['start'], run: ({ db }) => autoMergeCustomersByPhone(db, { fullScan: true }) },
   { when: ['minute'], run: env => env.session && runDailyLoyaltyJobIfDue(requireServiceContext(env)) },
-  { when: ['hour'], run: env => env.session && draftDueBillsInBackground(requireServiceContext(env)) },
   { when: ['start', 'hour', 'return'], needsQuiet: true, run: runAutoBackupIfDue },
   { when: ['start', 'hour', 'return'], run: runContactsPushJob },
   { when: ['start', 'return'], run: env => void checkForUpdateIfDue(env) }, // no job waits for a slow site
@@ -83,6 +87,7 @@ export function startJobs(
   ended?: AbortSignal,
 ): (isInView: boolean) => void {
   let inView = true
+  let day = appClock().toDateString()
   const waitingSince = new Map<Job, number>()
 
   async function run(rhythm: Rhythm): Promise<void> {
@@ -91,6 +96,12 @@ export function startJobs(
       if (job.needsQuiet) waitingSince.set(job, performance.now())
       else await runJob(job)
     }
+  }
+
+  function noticeNewDay(): void {
+    const today = appClock().toDateString()
+    if (today !== day) void run('day')
+    day = today
   }
 
   function runWhenQuiet(): void {
@@ -115,6 +126,7 @@ export function startJobs(
 
   const timers = [
     ...Object.entries(everyMs).map(([rhythm, ms]) => setInterval(() => run(rhythm as Rhythm), ms)),
+    setInterval(noticeNewDay, everyMs.minute),
     setInterval(runWhenQuiet, QUIET_LOOK_MS),
     setTimeout(() => run('opening'), OPENING_PAUSE_MS),
     setTimeout(() => run('start'), START_PAUSE_MS),
@@ -122,6 +134,8 @@ export function startJobs(
   ended?.addEventListener('abort', () => timers.forEach(clearInterval))
   return isInView => {
     inView = isInView
-    if (inView) void run('return')
+    if (!inView) return
+    noticeNewDay()
+    void run('return')
   }
 }
