@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { execute, queryAll, updateRows } from '../../core/database'
 import { pendingOutboxCount, setSyncFlag } from '../../core/sync-settings'
 import { nowIso } from '../../core/time'
@@ -7,7 +7,7 @@ import { aGroup, moveClock } from '../../testing/group'
 import { addInvoiceLine, markInvoiceChecked } from '../edit-invoice'
 import { listInvoiceLines, requireBillInvoice } from '../invoices'
 import { issueBillInvoice } from '../issue-invoices'
-import { generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
+import { draftDueBillsInBackground, generateDueDuesInvoices, runBillSchedule } from './schedule-runs'
 import { insertScheduleTermsVersion, type ScheduleTerms, saveBillScheduleTerms } from './schedule-terms'
 import { buildScheduleInvoice } from './special-invoices'
 
@@ -60,6 +60,17 @@ test("one house's damaged terms cost the others no bill, and are reported", asyn
     { id: 'a' },
     { id: 'c' },
   ])
+})
+
+test("the month's bills come in few pieces, as the page asks everything anew after each", async () => {
+  const { context, db } = await aGroup()
+  for (let house = 0; house < 45; house++)
+    aBilledHouse(context, { ...c12, code: `A-${house}`, scheduleId: `s${house}`, fees: { keamanan: 50_000 } })
+  const execute = vi.spyOn(db.connection, 'exec')
+  moveClock('2024-03-05')
+  await draftDueBillsInBackground(context)
+  expect(queryAll(db, 'SELECT id FROM bill_invoices')).toHaveLength(45)
+  expect(execute.mock.calls.filter(([sql]) => sql === 'COMMIT')).toHaveLength(3)
 })
 
 test('drafts follow their terms until they are issued', async () => {

@@ -26,6 +26,9 @@ import {
 /** How far ahead a run plans. */
 const HORIZON_DAYS = 62
 
+/** Written as one: after each commit the page asks everything anew, and the next one holds up its answers. */
+const PAYERS_AT_A_TIME = 20
+
 /** Runs every schedule of the dues; one that can't be run doesn't keep the others from it. */
 export const generateDueDuesInvoices = (context: ServiceContext): string[] =>
   [...runDuesSchedules(context)].flat()
@@ -39,16 +42,18 @@ function* runDuesSchedules(context: ServiceContext): Generator<string[]> {
   if (!hasPermission(context, 'services.operate')) return
   const today = todayKeyInZone(db)
   let fault: unknown
-  for (const { id } of listActiveSchedules(db)) {
-    let drafts: string[] = []
+  function draftsOf({ id }: BillSchedule): string[] {
     try {
-      drafts = unlessRefused(() => runBillSchedule(context, id, today), [])
+      return unlessRefused(() => runBillSchedule(context, id, today), [])
     } catch (error) {
       if (error instanceof AppError) throw error // the device is full
       fault ??= error // one payer's damaged terms must not cost the group all other bills
+      return []
     }
-    yield drafts
   }
+  const schedules = listActiveSchedules(db)
+  for (let done = 0; done < schedules.length; done += PAYERS_AT_A_TIME)
+    yield inTransaction(db, () => schedules.slice(done, done + PAYERS_AT_A_TIME).flatMap(draftsOf))
   if (fault) throw fault
 }
 
