@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import {
   addStaff,
   approveAsOwner,
   createGroup,
   downloadOf,
   goBack,
+  letAMonthEnd,
   lock,
   openSettings,
   owner,
@@ -14,15 +15,6 @@ import {
   setUpHouses,
   signIn,
 } from './steps'
-
-/** The books go by the worker's clock, which the page's doesn't reach. */
-const letAMonthEnd = (page: Page) =>
-  page.workers()[0].evaluate(() => {
-    const ahead = 31 * 86_400_000
-    globalThis.Date = new Proxy(Date, {
-      construct: (Real, args) => Reflect.construct(Real, args.length > 0 ? args : [Real.now() + ahead]),
-    })
-  })
 
 test('the treasurer counts and explains, the chair checks by PIN, and the report goes out', async ({
   page,

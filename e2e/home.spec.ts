@@ -1,5 +1,15 @@
 import { expect, test } from '@playwright/test'
-import { createGroup, goBack, openSettings, savePayment, setUpHouses } from './steps'
+import {
+  createGroup,
+  goBack,
+  issueBills,
+  letAMonthEnd,
+  openSettings,
+  recordIncome,
+  savePayment,
+  setInView,
+  setUpHouses,
+} from './steps'
 
 test('one page sets a neighbourhood up, and its first bills are ready', async ({ page }) => {
   await createGroup(page)
@@ -44,6 +54,25 @@ test('the card of the ready bills opens their month, whichever was looked at las
   await page.getByTestId('nav-home').click()
   await page.getByTestId('home-bills-ready').click()
   await expect(page.getByTestId('bills-issue-all')).toBeVisible()
+})
+
+test('a program that slept over the first of a month goes on with the new one', async ({ page }) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 2 })
+  await issueBills(page)
+  await page.getByTestId('nav-cash').click()
+  const month = page.getByTestId('cash-month')
+  await page.getByTestId('cash-prev').click()
+  await page.getByTestId('cash-next').click()
+  const before = await month.innerText()
+  await setInView(page, false)
+  await letAMonthEnd(page)
+  await setInView(page, true)
+  await expect(month).not.toHaveText(before)
+  await recordIncome(page, 50_000)
+  await expect(page.getByTestId('cash-in')).toContainText('Rp50.000')
+  await page.getByTestId('nav-bills').click()
+  await expect(page.getByTestId('bills-issue-all')).toContainText('(2)')
 })
 
 test('a tab is as it was when another one has been open', async ({ page }) => {

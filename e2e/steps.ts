@@ -146,6 +146,22 @@ export async function passToTreasurer(page: Page, name: string, pin: string): Pr
   await signIn(page, name.toLowerCase(), pin)
 }
 
+/** The books go by the worker's clock, which the page's doesn't reach. */
+export const letAMonthEnd = (page: Page): Promise<void> =>
+  page.workers()[0].evaluate(() => {
+    const ahead = 31 * 86_400_000
+    globalThis.Date = new Proxy(Date, {
+      construct: (Real, args) => Reflect.construct(Real, args.length > 0 ? args : [Real.now() + ahead]),
+    })
+  })
+
+/** The phone is put away, or taken up again. */
+export const setInView = (page: Page, inView: boolean): Promise<void> =>
+  page.evaluate(hidden => {
+    Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, !inView)
+
 /** In the dialog that asks for the chair. */
 export async function approveAsOwner(page: Page): Promise<void> {
   await page.getByTestId('ketua-user').fill(owner.username)

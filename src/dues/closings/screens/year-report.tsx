@@ -15,7 +15,9 @@ import styles from './year-report.module.css'
 
 /** What the officers take to the members' meeting. */
 export function YearReport({ thisYear }: { thisYear: number }) {
-  const [chosen, choose] = useState(thisYear)
+  const [chosen = thisYear, setChosen] = useState<number>()
+  /** The present one goes on with the calendar. */
+  const choose = (next: number) => setChosen(next === thisYear ? undefined : next)
   const { year, shown, refusal, canExport } = useAnswer('closings', 'year', chosen)
   const pdf = useTask(() =>
     shareGeneratedFile(

@@ -1,5 +1,5 @@
 import HomeIcon from 'icon:home'
-import { startTransition, useEffect, useMemo, useState } from 'react'
+import { Fragment, startTransition, useEffect, useMemo, useState } from 'react'
 import { refreshAnswers, useAnswer } from '../../../page/door'
 import { PageFrame } from '../../../page/frame/frame'
 import { type PageTab, TabbedPage } from '../../../page/frame/tabbed-page'
@@ -28,13 +28,20 @@ export function DuesHomeScreen() {
 function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
   // By its place: when the group becomes one of another kind, its tabs are others.
   const [place, setPlace] = useState(0)
-  const [asked, askForBills] = useState<{ month: string; times: number }>()
+  const [asked, askForBills] = useState<{ month: string; during: string; times: number }>()
   // Kept, or the dashboard would be drawn anew whenever another tab opens.
   const { tabs, openTab } = useMemo(() => {
-    const bills = asked && <BillsOfMonthScreen key={asked.times} firstMonth={asked.month} header={null} />
+    const during = figures.month
+    const bills = asked?.during === during && (
+      <BillsOfMonthScreen key={asked.times} firstMonth={asked.month} header={null} />
+    )
     const others = homeTabs[home.kind]
       .filter(tab => tab !== billsTab || home.canSeeBills)
-      .map(tab => (tab === billsTab && bills ? { ...tab, page: bills } : tab))
+      .map(tab => {
+        const page = (tab === billsTab && bills) || tab.page
+        // Anew each month: where the one that is over still stood, nobody would find what was noted since.
+        return { ...tab, page: <Fragment key={during}>{page}</Fragment> }
+      })
     const openTab = (key: string, month?: string) => {
       const found = all.findIndex(tab => tab.key === key)
       if (found < 0) return
@@ -42,7 +49,7 @@ function OfficerHome({ home, figures }: Omit<HomeCardProps, 'openTab'>) {
         startTransition(() => {
           setPlace(found)
           // Anew each time: another month may have been looked at since.
-          if (month) askForBills(before => ({ month, times: (before?.times ?? 0) + 1 }))
+          if (month) askForBills(before => ({ month, during, times: (before?.times ?? 0) + 1 }))
         })
     }
     const dashboard = <Dashboard home={home} figures={figures} openTab={openTab} />
