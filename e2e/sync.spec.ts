@@ -5,8 +5,11 @@ import {
   createGroup,
   goBack,
   issueBills,
+  letAMonthEnd,
   openSettings,
   owner,
+  recordIncome,
+  setInView,
   setUpHouses,
   signIn,
   switchSyncOn,
@@ -66,10 +69,7 @@ test('a payment that is still held back keeps the tab open, and leaves with whoe
   const asked = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })
   await (await asked).dismiss()
-  await page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
+  await setInView(page, false)
   await expect.poll(() => server.log.versions().map(({ table }) => table)).toContain('bill_payments')
 })
 
@@ -84,11 +84,7 @@ test('a payment that two phones note is asked about on the home, until one of th
   await issueBills(page)
   await switchSyncOn(page)
   const second = await browser.newPage({ baseURL })
-  await second.goto('/')
-  await second.getByTestId('welcome-join').click()
-  await second.getByLabel('Kode dari HP lain').fill(await joinCode(page))
-  await second.getByTestId('join-go').click()
-  await signIn(second, owner.username, owner.pin)
+  await join(second, page)
   await goBack(page)
 
   server.off = true
@@ -110,6 +106,41 @@ test('a payment that two phones note is asked about on the home, until one of th
   await syncFromHome(second)
   await expect(second.getByTestId('home-cash')).toContainText('Rp85.000')
   await expect(second.getByTestId('home-doubtful')).toHaveCount(0)
+})
+
+test('a closing that stands open on one phone keeps the count that another saves, but for what was typed on it', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await page.getByTestId('nav-cash').click()
+  await recordIncome(page, 200_000)
+  await page.getByTestId('nav-home').click()
+  await switchSyncOn(page)
+  const second = await browser.newPage({ baseURL })
+  await join(second, page)
+  await goBack(page)
+  for (const phone of [page, second]) {
+    await letAMonthEnd(phone)
+    await setInView(phone, true)
+    await phone.getByTestId('home-close-due').click()
+  }
+
+  const counted = (phone: Page, place = 0) => phone.getByTestId(/^close-actual-/).nth(place)
+  await counted(page, 1).fill('0')
+  await counted(second).fill('195000')
+  await second.getByTestId('close-reason').fill('Uang kembalian kurang')
+  await second.getByTestId('close-save-actual').click()
+  await expect(counted(page)).toHaveValue('195.000')
+  await expect(counted(page, 1)).toHaveValue('0')
+  await page.getByTestId('close-publish').click()
+  await page.getByTestId('close-no-opening').click()
+  await page.getByTestId('close-publish-ok').click()
+  await expect(page.getByTestId('close-status')).toContainText('Terbit, terkunci')
+  await goBack(page)
+  await expect(page.getByTestId('home-cash')).toContainText('Rp195.000')
 })
 
 withoutServer('a build without a server says so, and sends nothing', async ({ page, baseURL }) => {
@@ -168,6 +199,15 @@ async function syncFromHome(page: Page): Promise<void> {
   await page.getByTestId('sync-now').click()
   await expect(page.getByText('Data sudah sama dengan server')).toBeVisible()
   await goBack(page)
+}
+
+/** Brings a new phone into the group of the one that shows the page of the synchronisation, and signs in there. */
+async function join(phone: Page, member: Page): Promise<void> {
+  await phone.goto('/')
+  await phone.getByTestId('welcome-join').click()
+  await phone.getByLabel('Kode dari HP lain').fill(await joinCode(member))
+  await phone.getByTestId('join-go').click()
+  await signIn(phone, owner.username, owner.pin)
 }
 
 async function joinCode(page: Page): Promise<string> {

@@ -4,6 +4,15 @@ import { formatRupiah } from './money'
 /** What was counted, in rupiah by the id of the account. An account that is missing wasn't counted. */
 export type CountedBalances = Readonly<Record<string, number>>
 
+/** What was typed over a saved count; `null` where an amount of it was cleared. */
+export type TypedBalances = Readonly<Record<string, number | null>>
+
+/** Only what was typed takes the place of what is saved by then: another phone may have counted the rest meanwhile. */
+export const typedOver = (saved: CountedBalances, typed: TypedBalances): CountedBalances =>
+  Object.fromEntries(
+    Object.entries({ ...saved, ...typed }).flatMap(([id, amount]) => (amount === null ? [] : [[id, amount]])),
+  )
+
 /** Why a count differs from the books, as whoever counted says. */
 export type DifferenceCause = 'ELSEWHERE' | 'WITH_COLLECTORS' | 'RECORDED' | 'LAST_DAY' | 'REAL'
 

@@ -151,11 +151,22 @@ test('what the closing of a week has booked, that of its month tells but does no
   expect(computeVivovBalances(g.db).total).toBe(1_644_000)
 })
 
-test('a saved count that was cleared on the screen books nothing', () => {
-  recordClosingActualCash(g.treasurer, APRIL, g.shortCount)
-  publishClosing(g.treasurer, APRIL, { count: { actual: {}, reason: '' }, ...skipping })
-  expect(booked()).toEqual([])
-})
+test.each([
+  ['nothing', {}, [5000]],
+  ['another account', { bank: 1_012_000 }, [5000, 12_000]],
+  ['this account', { cash: 649_000 }, [1000]],
+  ['this account, cleared', { cash: null }, []],
+])(
+  'of a count that another phone has saved, a page that stood open replaces only what was typed on it: %s',
+  (_, typed, amounts) => {
+    recordClosingActualCash(g.treasurer, APRIL, g.shortCount)
+    const actual = Object.fromEntries(
+      Object.entries(typed).map(([account, amount]) => [g[account as 'cash' | 'bank'], amount]),
+    )
+    publishClosing(g.treasurer, APRIL, { count: { actual }, ...skipping })
+    expect(booked().map(({ amount }) => amount)).toEqual(amounts)
+  },
+)
 
 test('no difference is booked behind a report that is out already, nor sent to the chair', () => {
   moveClock('2024-06-02')

@@ -11,6 +11,7 @@ import { communityShortName } from '../../group/group-name'
 import { listOfficersWithBlocks, officerPositionLabel } from '../../group/officers'
 import { requireVivovManage } from '../../group/rights'
 import { todayKeyInZone } from '../../group/settings'
+import { type TypedBalances, typedOver } from '../../shared/cash-count'
 import { newInvalidError } from '../../shared/errors'
 import { parseJsonObject } from '../../shared/json'
 import type { AuditAction } from '../../shared/labels/activity'
@@ -41,18 +42,25 @@ import type { ClosingReview, ClosingSnapshot } from './report/snapshot'
  * stands for good.
  */
 
-export function recordClosingActualCash(context: ServiceContext, period: string, count: CashCount): void {
+/** What was typed on one page. Its reason is the saved one where none was typed. */
+export interface TypedCount extends Omit<CashCount, 'actual' | 'reason'> {
+  actual: TypedBalances
+  reason?: string
+}
+
+export function recordClosingActualCash(context: ServiceContext, period: string, typed: TypedCount): void {
   const { db, user } = context
   requireVivovManage(context)
   const closing = loadUnpublished(db, period)
   if (closing && closingIsLocked(closing)) throw newInvalidError(closingWords.withChair)
-  const { actual } = count
+  const { work = {} } = closing ?? {}
+  const actual = typedOver(work.actual ?? {}, typed.actual)
+  const reason = (typed.reason ?? work.reason ?? '').trim()
   if (Object.values(actual).some(amount => amount < 0)) throw newInvalidError('Saldo nyata tidak boleh minus')
   const report = reportOfTheBooks(context, period)
-  const measured = measureCount(context, report, closing?.work, count)
+  const measured = measureCount(context, report, work, { ...typed, actual, reason })
   // Too much on one account doesn't explain too little on another.
   const diff = totalOf(Object.values(measured).map(({ amount, sum }) => Math.abs(amount - sum)))
-  const reason = count.reason.trim()
   if (diff !== 0 && reason.length < 3)
     throw newInvalidError('Ada selisih kas. Tulis alasannya, mis. uang kembalian kurang.')
   rejectUnbrokenNik(reason)
@@ -61,14 +69,14 @@ export function recordClosingActualCash(context: ServiceContext, period: string,
 }
 
 /** What is booked is what the screen shows: a stored count that was cleared there is gone. */
-function keepTypedCount(context: ServiceContext, period: string, count: CashCount | undefined): void {
+function keepTypedCount(context: ServiceContext, period: string, typed: TypedCount | undefined): void {
   const stored = loadVivovClosing(context.db, period)?.work.actual
-  if (count && Object.keys({ ...stored, ...count.actual }).length > 0)
-    recordClosingActualCash(context, period, count)
+  if (typed && Object.keys({ ...stored, ...typed.actual }).length > 0)
+    recordClosingActualCash(context, period, typed)
 }
 
 /** A report that was checked already must be checked again. */
-export function sendClosingForReview(context: ServiceContext, period: string, count?: CashCount): void {
+export function sendClosingForReview(context: ServiceContext, period: string, count?: TypedCount): void {
   const { db, user } = context
   requireVivovManage(context)
   keepTypedCount(context, period, count)
@@ -127,7 +135,7 @@ export function requestClosingFix(
 export function publishClosing(
   context: ServiceContext,
   period: string,
-  { count, skipReason }: { count?: CashCount; skipReason?: string } = {},
+  { count, skipReason }: { count?: TypedCount; skipReason?: string } = {},
 ): string {
   const { db, user } = context
   requireVivovManage(context)

@@ -15,8 +15,11 @@ type Amounts = Readonly<Record<string, number>>
 /** What the group holds before its first day with the program, and for what. */
 export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
   const before = useAnswer('cashbook', 'openingBalances')
-  const [accounts, setAccounts] = useState(() => amountsById(before.accounts))
-  const [funds, setFunds] = useState(() => amountsById(before.funds))
+  // Only what is typed here: another phone may enter the rest meanwhile.
+  const [typedAccounts, setAccounts] = useState<Amounts>({})
+  const [typedFunds, setFunds] = useState<Amounts>({})
+  const accounts = { ...amountsById(before.accounts), ...typedAccounts }
+  const funds = { ...amountsById(before.funds), ...typedFunds }
   const save = useAction('cashbook', 'saveOpeningBalances', {
     done: 'Saldo awal disimpan',
     then: () => close(),
@@ -61,7 +64,7 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
           key={id}
           label={name}
           value={accounts[id] ?? 0}
-          onChange={amount => setAccounts({ ...accounts, [id]: amount })}
+          onChange={amount => setAccounts({ ...typedAccounts, [id]: amount })}
           testId={`open-acct-${id}`}
         />
       ))}
@@ -71,7 +74,7 @@ export function OpeningBalancesScreen({ close }: { close: Close<void> }) {
           key={id}
           label={name}
           value={funds[id] ?? 0}
-          onChange={amount => setFunds({ ...funds, [id]: amount })}
+          onChange={amount => setFunds({ ...typedFunds, [id]: amount })}
           testId={`open-fund-${id}`}
         />
       ))}

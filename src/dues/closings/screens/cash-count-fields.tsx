@@ -11,38 +11,50 @@ import {
   type DifferenceCause,
   differenceWords,
   readAccount,
+  typedOver,
 } from '../../../shared/cash-count'
 import { formatShortIndonesianDate } from '../../../shared/dates'
 import { formatRupiah } from '../../../shared/money'
-import type { CashCount } from '../cash-counts'
+import type { TypedCount } from '../closing-steps'
 import { PublishButton } from './closing-actions'
 import type { Closing } from './closing-screen'
 
 interface CashCountFieldsProps {
   closing: Closing
-  count: CashCount
-  onChange: (count: CashCount) => void
+  typed: TypedCount
+  onChange: (typed: TypedCount) => void
+  onSaved: () => void
 }
 
 /** What really lies on each account. The difference follows the typing without asking the books again. */
-export function CashCountFields({ closing, count, onChange }: CashCountFieldsProps) {
-  const { actual, reason, causes = {}, replaced = {} } = count
-  const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan' })
+export function CashCountFields({ closing, typed, onChange, onSaved }: CashCountFieldsProps) {
+  const { causes = {}, replaced = {} } = typed
+  const { count: saved } = closing
+  const actual = typedOver(saved.actual, typed.actual)
+  const save = useAction('closings', 'saveCount', { done: 'Saldo nyata disimpan', then: onSaved })
   const readings = closing.accountsToCount
     .filter(({ id }) => actual[id] !== undefined)
     .map(account => {
       const { id } = account
       return { account, ...readAccount(account, actual[id], causes[id], replaced[id]) }
     })
-  function setAmount({ id, saved }: AccountToCount, amount: number | null) {
-    const { [id]: _, ...others } = actual
+  function setAmount({ id, saved: before }: AccountToCount, amount: number | null) {
+    const { [id]: _, ...others } = typed.actual
+    const isUntouched = amount === null && saved.actual[id] === undefined
     onChange({
-      reason,
-      actual: amount === null ? others : { ...others, [id]: amount },
+      ...typed,
+      actual: isUntouched ? others : { ...others, [id]: amount },
       causes: { ...causes, [id]: undefined },
-      replaced: { ...replaced, [id]: saved?.at },
+      replaced: { ...replaced, [id]: before?.at },
     })
   }
+  /** It explains this amount, whatever is counted elsewhere. */
+  const setCause = (id: string, cause: DifferenceCause) =>
+    onChange({
+      ...typed,
+      actual: { ...typed.actual, [id]: actual[id] },
+      causes: { ...causes, [id]: cause },
+    })
   return (
     <>
       <SectionHeader title="Saldo nyata" />
@@ -61,15 +73,15 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
           key={account.id}
           account={account}
           reading={reading}
-          onChange={cause => onChange({ ...count, causes: { ...causes, [account.id]: cause } })}
+          onChange={cause => setCause(account.id, cause)}
         />
       ))}
       {readings.some(({ difference }) => difference) && (
         <TextField
           label="Alasan selisih"
           hint="mis. Uang kembalian kurang"
-          value={reason}
-          onChange={reason => onChange({ ...count, reason })}
+          value={typed.reason ?? saved.reason}
+          onChange={reason => onChange({ ...typed, reason })}
           testId="close-reason"
         />
       )}
@@ -81,12 +93,12 @@ export function CashCountFields({ closing, count, onChange }: CashCountFieldsPro
       <SavingButton
         icon={<SaveIcon />}
         busy={save.busy}
-        onClick={() => save(closing.period, count)}
+        onClick={() => save(closing.period, typed)}
         testId="close-save-actual"
       >
         Simpan saldo nyata
       </SavingButton>
-      {closing.otherApprover && <PublishButton closing={closing} count={count} />}
+      {closing.otherApprover && <PublishButton closing={closing} typed={typed} onSaved={onSaved} />}
     </>
   )
 }

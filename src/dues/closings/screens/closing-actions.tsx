@@ -12,14 +12,15 @@ import { Note } from '../../../page/layout/text'
 import { SaveHint } from '../../../page/rows/notice-card'
 import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
-import type { CashCount } from '../cash-counts'
+import type { TypedCount } from '../closing-steps'
 import type { Closing } from './closing-screen'
 import { settleOpening } from './missing-opening'
 
 interface ActionProps {
   closing: Closing
-  /** As it stands in the fields. */
-  count: CashCount
+  typed: TypedCount
+  /** The page forgets what was typed: from now on another phone may change it. */
+  onSaved: () => void
 }
 
 /** The step that the closing waits for, where this officer can take it. */
@@ -40,13 +41,14 @@ export function nextStep(props: ActionProps) {
   return !isChairsOffice && <SendButton {...props} />
 }
 
-function SendButton({ closing, count }: ActionProps) {
+function SendButton({ closing, typed, onSaved }: ActionProps) {
   const send = useAction('closings', 'send', {
+    then: onSaved,
     done: closing.reachesChair
       ? 'Laporan dikirim ke Ketua untuk diperiksa'
       : 'Laporan siap diperiksa Ketua di HP ini',
   })
-  const askAndSend = async () => (await settleOpening(closing)) && send(closing.period, count)
+  const askAndSend = async () => (await settleOpening(closing)) && send(closing.period, typed)
   return (
     <MainAction icon={<SendIcon />} busy={send.busy} onClick={askAndSend} testId="close-send">
       Kirim ke Ketua untuk diperiksa
@@ -112,22 +114,22 @@ function GiveBackButton({ period, chairHere, asksChairPin }: Closing) {
   )
 }
 
-export function PublishButton({ closing, count }: ActionProps) {
+export function PublishButton({ closing, typed, onSaved }: ActionProps) {
   const { period, stage, otherApprover } = closing
-  const publish = useAction('closings', 'publish', { done: 'Laporan terbit' })
+  const publish = useAction('closings', 'publish', { done: 'Laporan terbit', then: onSaved })
   const button = { icon: <LockIcon />, busy: publish.busy, testId: 'close-publish' }
 
   async function confirmAndPublish() {
     if (!(await settleOpening(closing))) return
     const body = 'Laporan terbit terkunci dan tidak bisa diubah. Koreksi masuk ke laporan berikutnya.'
     if (await confirmDialog('Terbitkan laporan?', 'Terbitkan', { body, confirmTestId: 'close-publish-ok' }))
-      await publish(period, stage === 'draft' ? { count } : {})
+      await publish(period, stage === 'draft' ? { count: typed } : {})
   }
   async function explainAndPublish() {
     if (!(await settleOpening(closing))) return
     const body = `Alasannya tampil di laporan sebagai "${closingWords.unchecked}".`
     const skipReason = await askReason('Terbitkan tanpa diperiksa Ketua?', 'Terbitkan', { body })
-    if (skipReason) await publish(period, { count, skipReason })
+    if (skipReason) await publish(period, { count: typed, skipReason })
   }
   return stage === 'draft' && otherApprover ? (
     <SavingButton {...button} onClick={explainAndPublish}>

@@ -18,6 +18,7 @@ import { push } from '../../../page/stack/stack'
 import { m5Texts } from '../../../shared/labels/cashbook'
 import { closingWords } from '../../../shared/labels/closings'
 import { periodLabel } from '../../../shared/periods'
+import type { TypedCount } from '../closing-steps'
 import { CashCountFields } from './cash-count-fields'
 import { nextStep } from './closing-actions'
 import { ReportCard } from './report-card'
@@ -27,28 +28,30 @@ type Page = Answer<'closings', 'page'>
 
 export type Closing = NonNullable<Page['shown']> & Pick<Page, 'stage'> & { period: string }
 
+const nothingTyped: TypedCount = { actual: {} }
+
 export const openClosing = (period: string) => push(() => <ClosingScreen period={period} />)
 
 /** Where one period is counted, sent to the chair, checked and published. */
 function ClosingScreen({ period }: { period: string }) {
   const page = useAnswer('closings', 'page', period)
   const { stage, shown } = page
-  const [typed, setTyped] = useState(shown?.count)
-  const count = typed ?? shown?.count
+  const [typed, setTyped] = useState(nothingTyped)
   const closing = shown && { ...shown, stage, period }
+  const onSaved = () => setTyped(nothingTyped)
   return (
     <PageFrame
       title={`Tutup buku ${periodLabel(period)}`}
       testId="close-screen"
-      bottom={closing && count && nextStep({ closing, count })}
+      bottom={closing && nextStep({ closing, typed, onSaved })}
     >
       <Status {...page} />
       {closing && stage !== 'published' && <ForgottenBills {...closing} />}
-      {closing && count ? (
+      {closing ? (
         <>
           <ReportCard {...closing.report} />
           {closing.canEdit && stage === 'draft' && !closing.doFirst && (
-            <CashCountFields closing={closing} count={count} onChange={setTyped} />
+            <CashCountFields closing={closing} typed={typed} onChange={setTyped} onSaved={onSaved} />
           )}
           <Sharing {...closing} />
         </>
