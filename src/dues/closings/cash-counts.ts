@@ -37,14 +37,15 @@ export interface CashCount {
 export function accountsToCount(
   context: ServiceContext,
   report: ClosingSnapshot,
-  { measured = {} }: ClosingWork = {},
+  { measured = {}, fixNote }: ClosingWork = {},
 ): AccountToCount[] {
   const { db } = context
   const bookedCash = readBooks(context, report)
   return computeVivovBalances(db).accounts.map(({ id, name }) => {
     const booked = bookedCash(id)
     const count = measured[id]
-    const isOfToday = !count || readCount(booked, count.amount).gap === 0
+    // Of a report that the chair gave back, she is asked: money spent since can be of the same sum as what is missing.
+    const isOfToday = !count || (!fixNote && readCount(booked, count.amount).gap === 0)
     return {
       id,
       name,
