@@ -53,15 +53,16 @@ function loadHomeFigures(context: ServiceContext) {
   const month = presentMonth(db)
   const activeMembers = countActiveMembers(db)
   const countsHouses = activeMembers > 0 && currentMemberKind(db) === 'RUMAH'
+  const houses = countsHouses ? countPaidMembers(context, month) : undefined
   const maySeeBills = isSetUp && canSeeBills(context)
   return {
     isSetUp,
     month,
     isBilled: listBilledFees(db).length > 0,
     billDays: billDays(db),
-    nobodyBilled: nobodyBilledNote(context),
+    nobodyBilled: houses?.billable ? undefined : nobodyBilledNote(context),
     activeMembers,
-    houses: countsHouses ? countPaidMembers(context, month) : undefined,
+    houses,
     bills: maySeeBills ? loadMonthBillStatus(context, month) : undefined,
     doubtfulBills: loadDoubtfulBills(context),
     longUnpaid: isSetUp ? listLongUnpaidMembers(context).length : 0,
