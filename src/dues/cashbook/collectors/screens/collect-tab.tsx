@@ -66,12 +66,13 @@ function CollectRound({ search, memberWord }: { search: string; memberWord: stri
 
 function houseRow(house: HouseToCollect) {
   const { memberId, code, name, phone, standing, standingText } = house
+  // What the old records say is a whole sentence.
   const facts = [standingText, ...besideFormers(house), ...(phone ? [phone] : [])]
   return (
     <ListRow
       {...signs[standing]}
       title={`${code} · ${name}`}
-      detail={facts.join(' · ').replace('. ·', '.')}
+      detail={facts.join(' · ').replace('. ·', ' ·')}
       wholeDetail
       onClick={() => push<void>(close => <ReceivePaymentScreen memberId={memberId} close={close} />)}
       testId={`collect-${code}`}
