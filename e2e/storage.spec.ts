@@ -1,6 +1,15 @@
 import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
-import { choosePayer, createGroup, issueBills, openSettings, owner, setUpHouses, signIn } from './steps'
+import {
+  choosePayer,
+  createGroup,
+  issueBills,
+  openSettings,
+  owner,
+  setInView,
+  setUpHouses,
+  signIn,
+} from './steps'
 
 test('only one tab has the books, and another can take them over', async ({ page, context }) => {
   await createGroup(page)
@@ -99,11 +108,6 @@ test('who comes back after the phone has closed the files can go on, and learns 
 
 /** What an iPhone that is short of memory does to a program in the background. */
 async function putAwayUntilFilesAreClosed(page: Page): Promise<void> {
-  const show = (hidden: boolean) =>
-    page.evaluate(hidden => {
-      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }, hidden)
   await page.workers()[0].evaluate(() => {
     const { prototype } = Reflect.get(self, 'FileSystemSyncAccessHandle')
     for (const method of ['read', 'write', 'truncate', 'flush', 'getSize'])
@@ -111,8 +115,8 @@ async function putAwayUntilFilesAreClosed(page: Page): Promise<void> {
         throw new DOMException('closed', 'InvalidStateError')
       }
   })
-  await show(true)
-  await show(false)
+  await setInView(page, false)
+  await setInView(page, true)
 }
 
 async function rename(page: Page, name: string): Promise<void> {
