@@ -356,17 +356,17 @@ test('only where the circle draws by hand is a winner entered without a draw', (
 
 test('a circle that is running already: who has won is noted and out of the next draw, the food money is there', () => {
   const { context } = group
-  const members = houses.slice(0, 3)
-  const { rounds, slots } = anArisan(context, members, { firstOn: '2026-11-10', cut: 40_000 })
-  for (const [place, winner] of [slots[2], slots[0]].entries()) {
+  const members = houses.slice(0, 4)
+  const { rounds, slots } = anArisan(context, members, { firstOn: '2026-10-16', cut: 40_000 }) // the third meets today
+  for (const [place, winner] of [slots[2], slots[0], slots[3]].entries()) {
     issueArisanRoundDeposits(context, rounds[place])
     payArisanDepositsInCash(context, rounds[place], members)
     chooseArisanTurn(context, rounds[place], winner)
-    expect(paidOut(payOutArisanRound(context, rounds[place]))?.amount).toBe(110_000)
+    expect(paidOut(payOutArisanRound(context, rounds[place]))?.amount).toBe(160_000)
   }
-  expect(balances()).toEqual({ total: 80_000, 'Kas umum': 80_000 })
-  expect(() => chooseArisanTurn(context, rounds[2], slots[1])).toThrow('Kocok dulu putaran ini')
-  expect(drawArisanRound(context, rounds[2], 0).no).toBe(2)
+  expect(balances()).toEqual({ total: 120_000, 'Kas umum': 120_000 })
+  expect(() => chooseArisanTurn(context, rounds[3], slots[1])).toThrow('Kocok dulu putaran ini')
+  expect(drawArisanRound(context, rounds[3], 0).no).toBe(2)
 })
 
 test('a draw on an offline phone changes no payout; of two payouts the round names one that stands', async () => {

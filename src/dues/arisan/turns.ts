@@ -87,9 +87,15 @@ export function arisanRoundDrawView(db: AppDatabase, roundId: string): DrawView 
   }
 }
 
-/** People have drawn it themselves: at the meeting, or before the circle came into the books. */
-export const isDrawnByHand = (db: AppDatabase, { arisan, round }: RoundOfArisan): boolean =>
-  arisan.order_mode === 'KOCOK_TERBUKA' || round.meet_on! < localDateOf(db, arisan.created_at)
+/**
+ * People have drawn it themselves: at the meeting, or before the circle came into the books. A running circle may also
+ * have met earlier on that very day.
+ */
+export function isDrawnByHand(db: AppDatabase, { arisan, round }: RoundOfArisan): boolean {
+  if (arisan.order_mode === 'KOCOK_TERBUKA') return true
+  const enteredOn = localDateOf(db, arisan.created_at)
+  return round.meet_on! < enteredOn || (round.meet_on === enteredOn && round.no > 1)
+}
 
 const secureRandom = (): number => crypto.getRandomValues(new Uint32Array(1))[0]
 
