@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openLink, share } from './share'
+import { filesCanLeave, openLink, share } from './share'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -49,6 +49,16 @@ test.each([
     },
   })
   expect(await share({ files: [new File(['1'], 'berkas', { type })], title: 'Berkas' })).toBe(end)
+})
+
+test.each([
+  { sheet: 'no share sheet', canShare: undefined, leave: false },
+  { sheet: 'a share sheet for texts alone', canShare: ({ files }: ShareData) => !files, leave: false },
+  { sheet: 'a share sheet for files', canShare: ({ files }: ShareData) => files?.length === 1, leave: true },
+])('inside another app with $sheet files can leave: $leave', ({ canShare, leave }) => {
+  vi.stubGlobal('TelegramWebview', {})
+  vi.stubGlobal('navigator', { ...chrome, canShare })
+  expect(filesCanLeave()).toBe(leave)
 })
 
 test.each([

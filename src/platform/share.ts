@@ -13,7 +13,9 @@ const tapIsOver = () => navigator.userActivation?.isActive === false
 const takenByChrome = /^((text|image|audio|video)\/|application\/pdf$)/
 
 /** Whether a file can get out of the program: into the downloads, or through a share sheet. */
-export const filesCanLeave = (): boolean => !isInsideOtherApp() || navigator.canShare !== undefined
+export const filesCanLeave = (): boolean =>
+  !isInsideOtherApp() ||
+  navigator.canShare?.({ files: [new File([], 'backup.txt', { type: 'text/plain' })] }) === true
 
 /** Opens the share sheet, which browsers allow only within a tap. */
 export async function share({ files, ...words }: ShareData): Promise<ShareEnd> {
