@@ -12,6 +12,7 @@ test('a circle that only wants an arisan pastes its members, and holds its first
 
   await page.getByTestId('home-arisan-quick').click()
   await page.getByTestId('arisan-cut').fill('50000')
+  await expect(page.getByText('masuk ke Dana arisan')).toBeVisible() // from which the food is paid
   const list = names.map((name, place) => `${place + 1}. ${name}`).join('\n')
   await page.getByTestId('paste-text').fill(list.replaceAll('. ', '. Bu '))
   await page.getByTestId('paste-read').click()

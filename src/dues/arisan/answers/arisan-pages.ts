@@ -7,6 +7,7 @@ import { todayKeyInZone } from '../../../group/settings'
 import { isGroupSetUp } from '../../../setup/first-setup'
 import { payerLabel } from '../../bills/kit-invoices'
 import { computeVivovBalances } from '../../ledger/balances'
+import { generalFund } from '../../ledger/funds'
 import { defaultPayerName, loadVivovMembers } from '../../members/members'
 import { otherGroupLocation } from '../arisan-group'
 import {
@@ -54,6 +55,8 @@ export function loadArisanForm(context: ServiceContext) {
   requireVivovManage(context)
   return {
     today: todayKeyInZone(db),
+    /** Where the food money goes: it isn't called the same in every kind of group. */
+    generalFundName: generalFund(db)?.name,
     members: loadVivovMembers(db, { status: 'AKTIF' }).map(({ id, code, contactName }) => ({
       id,
       label: payerLabel(code, contactName === defaultPayerName(code) ? '' : contactName),

@@ -11,7 +11,7 @@ import { type Slots, SlotsEditor } from './slots-editor'
 
 /** Closes with the new arisan's id. */
 export function ArisanFormScreen({ close }: { close: Close<string> }) {
-  const { today, members } = useAnswer('arisan', 'form')
+  const { today, members, generalFundName } = useAnswer('arisan', 'form')
   const { form, field } = useArisanTerms(today)
   const [slots, setSlots] = useState<Slots>([])
   const save = useAction('arisan', 'create', { done: 'Arisan dibuat', then: close })
@@ -33,7 +33,7 @@ export function ArisanFormScreen({ close }: { close: Close<string> }) {
         </>
       }
     >
-      <ArisanTermsFields field={field} />
+      <ArisanTermsFields field={field} generalFundName={generalFundName} />
       <SectionHeader title="Kalau pemenang belum bayar setoran" />
       <RadioRows
         {...field('lateRule')}

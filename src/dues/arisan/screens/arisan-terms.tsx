@@ -32,14 +32,14 @@ export const asOptions = <Code extends string>(
   choices: readonly { code: Code; label: string; detail?: string }[],
 ) => choices.map(({ code, ...words }) => ({ value: code, ...words }))
 
-export const ArisanTermsFields = ({ field }: Fields) => (
+export const ArisanTermsFields = ({ field, generalFundName }: Fields & { generalFundName?: string }) => (
   <>
     <TextField {...field('name')} label="Nama arisan" hint="mis. Arisan Ibu-Ibu Blok C" capitalize="words" />
     <RupiahAmountField {...field('amount')} label="Setoran per bagian" />
     <RupiahAmountField
       {...field('cut')}
       label="Potongan konsumsi per putaran"
-      help="Diambil dari dana tiap putaran dan masuk ke kas umum"
+      help={`Diambil dari dana tiap putaran dan masuk ke ${generalFundName}`}
     />
     <SegmentedChoice {...field('every')} label="Jadwal" options={asOptions(arisanSchedules)} />
     <DateField

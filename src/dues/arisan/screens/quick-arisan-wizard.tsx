@@ -9,7 +9,7 @@ import { ArisanTermsFields, DisclaimerHint, DisclaimerRow, useArisanTerms } from
 
 /** Sets up a group that is only an arisan, on one page: its terms, and its members pasted from the chat. */
 export function QuickArisanWizard({ close, name }: { close: Close<string>; name: string }) {
-  const { today } = useAnswer('arisan', 'form')
+  const { today, generalFundName } = useAnswer('arisan', 'form')
   const { form, field } = useArisanTerms(today, name)
   const pasted = usePastedList()
   const { list } = pasted
@@ -37,7 +37,7 @@ export function QuickArisanWizard({ close, name }: { close: Close<string>; name:
         </>
       }
     >
-      <ArisanTermsFields field={field} />
+      <ArisanTermsFields field={field} generalFundName={generalFundName} />
       <SectionHeader title="Peserta" />
       <PasteField kind="ORANG" pasted={pasted} />
       {list && (
