@@ -93,17 +93,19 @@ function readBooks(
 
 /**
  * An amount that nobody changes is read by the books of its own time. Its answer holds as long as that leaves the same to
- * be booked, and nothing was recorded since that may explain what is missing or too much.
+ * be booked, and nothing was recorded since it was given that may explain what is missing or too much.
  */
 function savedCount(
   db: AppDatabase,
   accountId: string,
-  { amount, sum, at, cause }: MeasuredAmount,
+  { amount, sum, at, answeredAt = at, cause }: MeasuredAmount,
   booked: BookedCash,
 ): AccountToCount['saved'] {
-  const recordedSince = isRecordedSince(db, accountId, at, readCount(booked, amount).gap)
+  const { gap } = readCount(booked, amount)
+  const recordedSince = isRecordedSince(db, accountId, at, gap)
+  const isOvertaken = recordedSince && isRecordedSince(db, accountId, answeredAt, gap)
   const answers = readCount({ ...booked, recordedSince }, amount).options.filter(
-    answer => answer.difference === amount - sum && !(answer.cause === 'REAL' && recordedSince),
+    answer => answer.difference === amount - sum && !(answer.cause === 'REAL' && isOvertaken),
   )
   return {
     amount,
@@ -166,7 +168,7 @@ export function measureCount(
       const reading = readAccount(account, amount, causes[id], replaced[id])
       const sum = amount - requireDifference(reading, name)
       const { at = now, cause } = reading
-      return [id, { amount, sum, at, beginning: beginningOf(context.db, id), cause }]
+      return [id, { amount, sum, at, answeredAt: now, beginning: beginningOf(context.db, id), cause }]
     }),
   )
 }

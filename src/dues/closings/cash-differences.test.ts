@@ -243,6 +243,15 @@ test.each<[string, DifferenceCause, string, () => unknown]>([
   expect(booked()).toBe(0)
 })
 
+test('her answer to that holds until something else is recorded that may explain it', () => {
+  save(625_000)
+  twoExpensesAmongOthers()
+  save(625_000, 'REAL')
+  expect(shown().difference).toBe(-25_000)
+  g.spend(5000)
+  expect(shown().difference).toBeUndefined()
+})
+
 test('a forgotten expense that the count has called to mind is no surplus of her shift, and nothing is booked', () => {
   save(630_000)
   g.spend(20_000)

@@ -50,6 +50,8 @@ export interface MeasuredAmount {
   sum: number
   /** When it was counted. */
   at: string
+  /** When its cause was last told, by whoever knew what had been recorded by then. */
+  answeredAt?: string
   /** With what the account had begun by the books that named that sum. */
   beginning?: number
   /** Why it differs from the books. */
