@@ -44,8 +44,10 @@ export function accountsToCount(
   return computeVivovBalances(db).accounts.map(({ id, name }) => {
     const booked = bookedCash(id)
     const count = measured[id]
-    // Of a report that the chair gave back, she is asked: money spent since can be of the same sum as what is missing.
-    const isOfToday = !count || (!fixNote && readCount(booked, count.amount).gap === 0)
+    // Members owe the same, so too much may look explained as soon as the next one has paid. Of a report that the chair gave
+    // back, she is asked, too: money spent since can be of the same sum as what is missing.
+    const isOfToday =
+      !count || (!fixNote && count.amount <= count.sum && readCount(booked, count.amount).gap === 0)
     return {
       id,
       name,

@@ -9,7 +9,13 @@ import { together, twoPhones } from '../../testing/connected'
 import { moveClock, PIN } from '../../testing/group'
 import { issueReadyBills } from '../bills/issue-bills'
 import { payMemberInvoices } from '../bills/pay-member-invoices'
-import { checkClosingReport, publishClosing, requestClosingFix, sendClosingForReview } from './closing-steps'
+import {
+  checkClosingReport,
+  publishClosing,
+  recordClosingActualCash,
+  requestClosingFix,
+  sendClosingForReview,
+} from './closing-steps'
 import { APRIL, aGroupAfterApril, skipping } from './testing'
 
 /*
@@ -83,6 +89,19 @@ test("a payment of April's bill that she notes in May was in the box on the last
   pay(g, bills('2024-05').slice(1))
   publishClosing(g.treasurer, APRIL, { count: countOf(g, 700_000, 'LAST_DAY'), ...skipping })
   expect(inBox(g)).toBe(800_000)
+})
+
+test('money that nobody noted stays too much when one more has paid that sum since it was counted', async () => {
+  const g = await aGroupAfterApril()
+  const bills = billThreeHouses(g)
+  recordClosingActualCash(g.treasurer, APRIL, countOf(g, 700_000))
+  moveClock('2024-05-03')
+  pay(g, bills('2024-05').slice(2))
+  const publish = (cause?: DifferenceCause) =>
+    publishClosing(g.treasurer, APRIL, { count: countOf(g, 700_000, cause), ...skipping })
+  expect(() => publish()).toThrow('Pilih dulu sebab selisih')
+  publish('REAL')
+  expect(inBox(g)).toBe(750_000)
 })
 
 test.each<[DifferenceCause, string, number]>([
