@@ -37,17 +37,15 @@ export interface CashCount {
 export function accountsToCount(
   context: ServiceContext,
   report: ClosingSnapshot,
-  { measured = {}, fixNote }: ClosingWork = {},
+  { measured = {} }: ClosingWork = {},
 ): AccountToCount[] {
   const { db } = context
   const bookedCash = readBooks(context, report)
   return computeVivovBalances(db).accounts.map(({ id, name }) => {
     const booked = bookedCash(id)
     const count = measured[id]
-    // Members owe the same, so too much may look explained as soon as the next one has paid. Of a report that the chair gave
-    // back, she is asked, too: money spent since can be of the same sum as what is missing.
-    const isOfToday =
-      !count || (!fixNote && count.amount <= count.sum && readCount(booked, count.amount).gap === 0)
+    // Too much may look explained as soon as the next member has paid, for all owe the same.
+    const isOfToday = !count || (readCount(booked, count.amount).gap === 0 && count.amount <= count.sum)
     return {
       id,
       name,
@@ -122,8 +120,13 @@ const isRecordedSince = (db: AppDatabase, accountId: string, at: string, gap: nu
   movedSince(db, accountId, at).some(amount => amount * gap > 0 && Math.abs(amount) <= Math.abs(gap))
 
 /** By one record, by all that undid older ones, or by all that was paid out: who forgot an expense may have forgotten two. */
-export function gapsExplainedSince(db: AppDatabase, accountId: string, at: string): number[] {
-  const moved = movedSince(db, accountId, at)
+export function gapsExplainedSince(
+  db: AppDatabase,
+  accountId: string,
+  at: string,
+  before?: string,
+): number[] {
+  const moved = movedSince(db, accountId, at, before)
   return [...moved, undoneSince(db, accountId, at), totalOf(moved.filter(amount => amount < 0))]
 }
 
@@ -131,7 +134,7 @@ export function gapsExplainedSince(db: AppDatabase, accountId: string, at: strin
  * By what each record has changed the account; what was taken back explains nothing, nor does the payment of a bill that
  * nobody could pay by then. One payment for several bills is recorded under one key, bill by bill.
  */
-function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
+function movedSince(db: AppDatabase, accountId: string, at: string, before = '~'): number[] {
   const moved = queryAll<{ amount: number }>(
     db,
     `SELECT sum(iif(t.direction = 'IN', t.amount, -t.amount)) AS amount
@@ -139,10 +142,10 @@ function movedSince(db: AppDatabase, accountId: string, at: string): number[] {
        LEFT JOIN bill_payments p ON p.id = t.ref_id OR p.sale_id IN (r.sale_id, t.ref_id)
        LEFT JOIN sales s ON s.id = p.sale_id
        LEFT JOIN bill_invoices i ON i.id = p.invoice_id
-     WHERE t.account_id = ?1 AND t.at >= ?2
+     WHERE t.account_id = ?1 AND t.at >= ?2 AND t.at < ?3
      GROUP BY coalesce(replace(s.idempotency_key, p.invoice_id, ''), r.sale_id, t.ref_id, t.id)
      HAVING min(coalesce(min(i.issued_at, i.period_from), '') < ?2 OR ${MADE_AHEAD})`,
-    [accountId, at],
+    [accountId, at, before],
   )
   return moved.map(({ amount }) => amount)
 }
