@@ -2,7 +2,10 @@ import { editionConfig } from '../../core/config'
 import { type AppDatabase, inTransaction, queryAll, queryOne, updateRows } from '../../core/database'
 import type { ServiceContext } from '../../core/service-context'
 import { nowIso } from '../../core/time'
+import { startOfDay } from '../../group/days'
+import { addDaysToKey } from '../../shared/dates'
 import { totalOf } from '../../shared/numbers'
+import { periodDateRange } from '../../shared/periods'
 import { findLocationDrawer } from '../accounts'
 import { cashWithCollectors } from '../cash-box'
 import { computeShiftSummary, expectedCash } from '../shift-summary'
@@ -55,12 +58,10 @@ function listNewestCounts(db: AppDatabase, locationId: string, drawer: string): 
      WHERE s.location_id = ? AND s.status = 'CLOSED' ORDER BY s.closed_at DESC LIMIT 30`,
     [editionConfig.collector.role, locationId],
   )
-  // Of the last evening of a month nobody has noted what its phone had heard by then.
-  const ofTheirDay = listPublished(db, drawer).filter(({ cause }) => cause !== 'LAST_DAY')
-  const closings = ofTheirDay.map(
+  const closings = listPublished(db, drawer).map(
     (published): Count => ({
       id: published.countId,
-      closed_at: published.countedAt,
+      closed_at: countedOn(db, published),
       expected_cash: published.sum,
       cash_diff: published.amount,
       isHandover: 0,
@@ -71,6 +72,10 @@ function listNewestCounts(db: AppDatabase, locationId: string, drawer: string): 
     a.closed_at! < b.closed_at! ? 1 : -1,
   )
 }
+
+/** One that was typed later tells of the last evening of its period. */
+const countedOn = (db: AppDatabase, { cause, period, countedAt }: Published): string =>
+  cause === 'LAST_DAY' ? startOfDay(db, addDaysToKey(periodDateRange(period).last, 1)) : countedAt
 
 interface Box {
   locationId: string

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { closeOwnShift } from '../../cash/shift-close'
 import { inBooksOf } from '../../core/device-location'
 import { voidSale } from '../../sales/corrections/void'
+import type { DifferenceCause } from '../../shared/cash-count'
 import { syncNow } from '../../sync/run'
 import { sharedRows, together, twoPhones } from '../../testing/connected'
 import { aGroup, moveClock } from '../../testing/group'
@@ -55,11 +56,11 @@ async function oneBox() {
   const { a, b } = await twoPhones(group)
   const officers = { owner: a.context, treasurer: { ...b.context, user: treasurer } }
   let hour = 10
-  const next = () => moveClock(`2025-01-10T${hour++}:00`)
+  const next = (day = '2025-01-10') => moveClock(`${day}T${hour++}:00`)
   return {
     phones: [a, b],
-    earn(who: keyof typeof officers, amount: number) {
-      next()
+    earn(who: keyof typeof officers, amount: number, day?: string) {
+      next(day)
       const income = { requestKey: `${hour}`, amount, fundId, kind: 'LAIN', method: 'CASH' }
       recordOtherIncome(officers[who], income)
     },
@@ -79,9 +80,9 @@ async function oneBox() {
       next()
       return closeOwnShift(officers[who], counted, '', 'REAL').cash_diff
     },
-    publish(who: keyof typeof officers, counted: number) {
-      moveClock('2025-02-01')
-      const count = { actual: { [box]: counted }, reason: 'belum ketemu', causes: { [box]: 'REAL' } as const }
+    publish(who: keyof typeof officers, counted: number, cause: DifferenceCause = 'REAL') {
+      moveClock('2025-02-02')
+      const count = { actual: { [box]: counted }, reason: 'belum ketemu', causes: { [box]: cause } }
       publishClosing(officers[who], '2025-01', { count, skipReason: 'Ketua pergi' })
     },
     totals: () => [a, b].map(({ db }) => computeVivovBalances(db).total),
@@ -176,6 +177,16 @@ test('what the owner took and keeps with him is no reason to take back what an e
   expect(count('treasurer', 550_000)).toBe(0)
   await together(...phones)
   expect(totals()).toEqual([580_000, 580_000])
+})
+
+test('a count of the last evening that had not heard what the owner took is put right once it is', async () => {
+  const { phones, earn, publish, totals } = await oneBox()
+  earn('owner', 30_000)
+  earn('treasurer', 20_000)
+  earn('treasurer', 10_000, '2025-02-01')
+  publish('treasurer', 550_000, 'LAST_DAY')
+  await together(...phones)
+  expect(totals()).toEqual([560_000, 560_000])
 })
 
 test('a report that gives way to the one of another phone leaves nothing of its difference, nor of what undid that', async () => {
