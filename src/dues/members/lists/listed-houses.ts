@@ -68,7 +68,8 @@ export function readHouse(
   const settled = house.isBeginning ? contact : resident
   const told = { ...fitted(db, house, line), ...(resident.name && settled), ...money }
   told.paidUntil = line.paidUntil ?? money.paidUntil
-  const records = readOldRecords(told, ownMonth(firstMonth, months), months)
+  // Its month is told where the line changes it.
+  const records = readOldRecords(told, ownMonth(firstMonth, months), { ...months, proposedMonth: firstMonth })
   told.firstBilledMonth = records.firstMonth
   if (told.paidUntil && told.paidUntil < presentMonth(db)) told.paidUntil = undefined // no bill can ask for it
 

@@ -319,8 +319,10 @@ test('donors whose class pays nothing get another by a file months later, and ow
   await group.ask('members', 'saveFee', fee)
   paste('Budi\nAni')
   moveClock('2025-03-20')
-  take('Nama;Golongan', `Budi;${donor.name}`, 'Ani;')
-  expect(houses()).toEqual(['A-001 · Budi · 04 50', 'A-002 · Ani'])
+  const list = ['Nama;Golongan;HP', `Budi;${donor.name};`, 'Ani;;0812345678']
+  expect(read(...list)).toEqual(['', '']) // no month that isn't billed
+  take(...list)
+  expect(houses()).toEqual(['A-001 · Budi · 04 50', 'A-002 · Ani · 0812345678'])
 })
 
 test('two phones that take the same list before they meet tell the houses once', async () => {
