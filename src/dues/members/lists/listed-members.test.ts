@@ -325,6 +325,19 @@ test('donors whose class pays nothing get another by a file months later, and ow
   expect(houses()).toEqual(['A-001 · Budi · 04 50', 'A-002 · Ani · 0812345678'])
 })
 
+test('whoever a list adds beside a member of almost the same name or another number is asked about before', async () => {
+  group = await aGroup({ kind: 'KOMUNITAS' })
+  paste('Bu Ani\nBudi 0812345678\nEdi')
+  const asked = (name: string) =>
+    `Dicatat sebagai orang baru. Sama dengan ${name}? Samakan nama dan nomornya dulu.`
+  expect(read('Nama;HP;Tunggakan', 'Ani;;85000', 'Budi;0813345678;', 'Edi;0814345678;', 'Joko;;')).toEqual([
+    `${asked('Bu Ani')}. Tunggakan awal Rp85.000`,
+    asked('Budi'),
+    '',
+    '',
+  ])
+})
+
 test('two phones that take the same list before they meet tell the houses once', async () => {
   const { a, b } = await twoPhones(group)
   for (const { context } of [a, b]) importMembers(context, aTable(...both))

@@ -5,7 +5,7 @@ import { numberTakenText } from '../contacts'
 import { firstFeeMonth, firstMonthChoice } from '../fees/group-start'
 import { loadVivovMembers, type VivovMember } from '../members'
 import { type ReadLine, readHouse, registered } from './listed-houses'
-import { findListedPersons, readListedNumbers } from './listed-persons'
+import { findAlikePersons, findListedPersons, readListedNumbers } from './listed-persons'
 import { type ListedMember, type ListMonths, readOldRecords } from './old-records'
 
 export interface ReadMember extends ReadLine {
@@ -25,7 +25,9 @@ export function readListedMembers(
   chosenMonth?: string,
 ): (line: ListedMember) => ReadMember {
   const months = { chosenMonth, ...firstMonthChoice(db), feesBegin: firstFeeMonth(db) }
-  const find = currentMemberKind(db) === 'ORANG' ? findListedPersons(db, lines) : findListedHouses(db)
+  const arePersons = currentMemberKind(db) === 'ORANG'
+  const find = arePersons ? findListedPersons(db, lines) : findListedHouses(db)
+  const findAlike = arePersons ? findAlikePersons(db) : () => undefined
   const readNumber = readListedNumbers(db)
   return line => {
     const member = find(line)
@@ -39,9 +41,14 @@ export function readListedMembers(
       const { notes, ...rest } = readAs({ ...line, phone: undefined })
       return { ...rest, notes: [...notes, numberTakenText(takenBy)] }
     }
-    return { ...read, takenBy, notes: knownAs ? [numberKnownText(knownAs), ...read.notes] : read.notes }
+    const alike = member ? undefined : findAlike(line)
+    const asked = [...(alike ? [besideAlike(alike)] : []), ...(knownAs ? [numberKnownText(knownAs)] : [])]
+    return { ...read, takenBy, notes: [...asked, ...read.notes] }
   }
 }
+
+const besideAlike = (name: string) =>
+  `Dicatat sebagai orang baru. Sama dengan ${name}? Samakan nama dan nomornya dulu.`
 
 /** Where their money hangs on it. */
 const wayToTellApart = ({ name, paidUntil, arrears, deposit }: ListedMember): string[] =>

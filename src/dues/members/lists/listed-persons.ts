@@ -5,6 +5,7 @@ import { customersWithNumber } from '../../../customers/customers'
 import { joinContact } from '../../../customers/families'
 import { currentMemberKind } from '../../../group/group-kind'
 import { groupedBy } from '../../../shared/grouped'
+import { personNameKey } from '../../../shared/text'
 import { isSameNumber } from '../contacts'
 import { loadVivovMembers, type VivovMember } from '../members'
 
@@ -40,6 +41,16 @@ export function findListedPersons(
 
 const mayBe = ({ contactPhone }: VivovMember, { phone }: ListedPerson): boolean =>
   !contactPhone || !phone || isSameNumber(contactPhone, phone)
+
+/**
+ * Who of the members may be the person of a line all the same, though the list makes somebody new of it: "Bu Ani" beside
+ * "Ani", or a number that was changed since. Whoever stands there twice is billed twice.
+ */
+export function findAlikePersons(db: AppDatabase): (line: ListedPerson) => string | undefined {
+  const keyOf = (name: string) => personNameKey(name) || nameKey(name)
+  const members = new Map(loadVivovMembers(db).map(({ contactName }) => [keyOf(contactName), contactName]))
+  return ({ name }) => members.get(keyOf(name ?? ''))
+}
 
 /** What there is to say of a number in a list. */
 interface ListedNumber {
