@@ -7,7 +7,7 @@ import { presentMonth } from '../../../group/settings'
 import { formatBillPeriod, isMonthPeriodCode } from '../../../shared/bill-periods'
 import { isLivedInAgain, standsEmpty } from '../../../shared/empty-houses'
 import { isNameOfOne } from '../contacts'
-import { defaultClassFor } from '../fees/classes'
+import { defaultClassFor, getMemberClass } from '../fees/classes'
 import { paidUntil } from '../fees/group-start'
 import { codeTakenText } from '../member-draft'
 import { knownName, type VivovMember } from '../members'
@@ -46,6 +46,8 @@ const hasLeft = (name: string) =>
   `${name} sudah terdaftar, tetapi tidak aktif. Ikut lagi? Centang "Tampilkan yang pindah / berhenti", buka ${name}, lalu ketuk "Aktif lagi".`
 const inNameOf = (resident: string) => `Di aplikasi atas nama ${resident}`
 const alreadyBilled = 'Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil'
+const classStays = (db: AppDatabase, classId: ListedMember['classId']) =>
+  `Golongannya tetap "${getMemberClass(db, classId)?.name ?? '-'}", bisa diganti lewat tombol pensil.`
 
 export const oldArrearsPeriod = formatBillPeriod({ kind: 'opening', code: 'awal' })
 
@@ -93,6 +95,7 @@ export function readHouse(
         ...records.notes,
         ...begins,
       ]
+  if (line.classId && line.classId !== told.classId) notes.push(classStays(db, told.classId))
   return taken.length > 0 ? { adds, house: { ...house, movesIn }, notes } : { notes: [registered, ...notes] }
 }
 

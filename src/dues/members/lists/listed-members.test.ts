@@ -287,7 +287,7 @@ test.each<[GroupKind, string]>([
     'Lunas sampai Maret 2025, ditagih mulai April 2025. Saldo titipan Rp15.000',
     'Tunggakan awal Rp85.000',
     'Tunggakan awal Rp50.000. Nomor telepon sudah dipakai pelanggan "Ani"',
-    '-. Sudah terdaftar, dilewati',
+    `-. Sudah terdaftar, dilewati. Golongannya tetap "${other}", bisa diganti lewat tombol pensil.`,
     '-. Dewi sudah terdaftar, tetapi tidak aktif. Ikut lagi? Centang "Tampilkan yang pindah / berhenti", buka Dewi, lalu ketuk "Aktif lagi".',
     ...['Edi', 'Dewa', 'Dewa'].map(
       name =>
@@ -308,7 +308,7 @@ test.each<[GroupKind, string]>([
   ])
   issueReadyBills(context, generateDueDuesInvoices(context))
   expect(read('Nama;Golongan;Tunggakan', `Dewa;${other};85000`)).toEqual([
-    '-. Sudah terdaftar, dilewati. Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil',
+    `-. Sudah terdaftar, dilewati. Tagihannya sudah terbit: tunggakan, titipan, dan bulan mulai tidak diambil. Golongannya tetap "${usual.name}", bisa diganti lewat tombol pensil.`,
   ])
 })
 
