@@ -96,6 +96,11 @@ test('who had paid ahead before the group used the program is nowhere shown as u
   moveClock('2025-05-01')
   generateDueDuesInvoices(context)
   expect(await shown()).toEqual(['0/0', 'NONE', 'NONE', undefined, undefined, owes, 'Belum ditagih'])
+  const [{ id }] = loadVivovMembers(group.db, { search: 'D-1' })
+  const billDay = async () => (await ask('members', 'detail', id)).draftDay
+  expect(await billDay()).toBe('tanggal 1')
+  await ask('members', 'end', id, 'PINDAH')
+  expect(await billDay()).toBeUndefined()
 })
 
 test('a house that has owed for long is asked for all of it, though its page shows only the latest bills', async () => {

@@ -62,8 +62,8 @@ export function loadMemberDetail(context: ServiceContext, memberId: string) {
     openTotal: totalOf(open.filter(isAsked).map(({ rest }) => rest)),
     /** Instead of a bill of this month. */
     paidBefore: readPaidBefore(db, presentMonth(db))(member.scheduleId),
-    /** When the next bills are made; none for whoever pays nothing. */
-    draftDay: monthlyDues ? draftDay(db) : undefined,
+    /** When the next bills are made; none for whoever pays nothing or has left. */
+    draftDay: monthlyDues && member.status === 'AKTIF' ? draftDay(db) : undefined,
     ending: canManage && member.status === 'AKTIF' ? describeEnding(db, member) : undefined,
     canManage,
     canOpenBills: canSeeBills(context),
