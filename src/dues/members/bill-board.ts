@@ -10,7 +10,7 @@ import { formerPayerWord, OF_FORMER, OWED } from '../ledger/owed-bills'
 import { readPaidBefore } from './fees/group-start'
 import { knownName, loadVivovMembers, shownContactName, type VivovMember } from './members'
 
-/** How many members owe something for a month, or did, and how many of them have paid. */
+/** How many members owe something for a month by its bills, or did, and how many of them have paid. */
 export interface PaidCount {
   billable: number
   paid: number
@@ -31,6 +31,8 @@ export interface MemberBoardEntry {
   active: boolean
   hasRelief: boolean
   state: BoardStatus
+  /** Reports count the same ones: not who had paid before the group used the program. */
+  isBilled: boolean
 }
 
 interface MonthBill {
@@ -75,10 +77,13 @@ export function countPaidMembers(context: ServiceContext, month: string): PaidCo
   return countPaid(members.map(readMonth(context, month)))
 }
 
-const countPaid = (members: readonly { state: BoardStatus }[]): PaidCount => ({
-  billable: members.filter(({ state }) => !['NONE', 'KOSONG', 'KERINGANAN'].includes(state)).length,
-  paid: members.filter(({ state }) => state === 'LUNAS' || state === 'DI_MUKA').length,
-})
+type Standing = Pick<MemberBoardEntry, 'hasRelief' | 'state' | 'isBilled'>
+
+function countPaid(members: readonly Standing[]): PaidCount {
+  const billed = members.filter(({ isBilled }) => isBilled)
+  const paid = billed.filter(({ state }) => state === 'LUNAS' || state === 'DI_MUKA')
+  return { billable: billed.length, paid: paid.length }
+}
 
 type BilledMember = Pick<VivovMember, 'id' | 'scheduleId' | 'occupancy'>
 
@@ -87,12 +92,12 @@ function readMonth(context: ServiceContext, month: string) {
   const billOf = new Map(readMonthBills(context, month).map(bill => [bill.schedule, bill]))
   const relieved = readRelievedMembers(context, month)
   const paidBefore = readPaidBefore(context.db, month)
-  return ({ id, scheduleId, occupancy }: BilledMember): Pick<MemberBoardEntry, 'hasRelief' | 'state'> => {
+  return ({ id, scheduleId, occupancy }: BilledMember): Standing => {
     const hasRelief = relieved.has(id)
     const bill = billOf.get(scheduleId ?? '')
     const state =
       !bill && paidBefore(scheduleId) ? 'DI_MUKA' : memberBillState(bill, occupancy === 'KOSONG', hasRelief)
-    return { hasRelief, state }
+    return { hasRelief, state, isBilled: bill !== undefined && bill.total > 0 }
   }
 }
 

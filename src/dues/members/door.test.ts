@@ -92,7 +92,7 @@ test('who had paid ahead before the group used the program is nowhere shown as u
   const owes = 'Belum bayar Rp85.000 (1\u00a0tagihan)'
   moveClock('2025-04-30')
   generateDueDuesInvoices(context)
-  expect(await shown()).toEqual(['2/2', 'DI_MUKA', 'DI_MUKA', text, text, owes, text])
+  expect(await shown()).toEqual(['0/0', 'DI_MUKA', 'DI_MUKA', text, text, owes, text])
   moveClock('2025-05-01')
   generateDueDuesInvoices(context)
   expect(await shown()).toEqual(['0/0', 'NONE', 'NONE', undefined, undefined, owes, 'Belum ditagih'])
