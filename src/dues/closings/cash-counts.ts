@@ -37,15 +37,17 @@ export interface CashCount {
 export function accountsToCount(
   context: ServiceContext,
   report: ClosingSnapshot,
-  { measured = {} }: ClosingWork = {},
+  { measured = {}, fixNote }: ClosingWork = {},
 ): AccountToCount[] {
   const { db } = context
   const bookedCash = readBooks(context, report)
   return computeVivovBalances(db).accounts.map(({ id, name }) => {
     const booked = bookedCash(id)
     const count = measured[id]
-    // Too much may look explained as soon as the next member has paid, for all owe the same.
-    const isOfToday = !count || (readCount(booked, count.amount).gap === 0 && count.amount <= count.sum)
+    // Members owe the same, so too much may look explained as soon as the next one has paid. Of a report that the chair gave
+    // back, she is asked, too: money spent since can be of the same sum as what is missing.
+    const isOfToday =
+      !count || (!fixNote && count.amount <= count.sum && readCount(booked, count.amount).gap === 0)
     return {
       id,
       name,

@@ -110,7 +110,6 @@ test.each<[DifferenceCause, string, number]>([
 ])('%s: an expense that she notes while the chair has the report %s', async (cause, _, left) => {
   const g = await aGroupAfterApril()
   sendClosingForReview(g.treasurer, APRIL, countOf(g, 630_000))
-  g.earn(120_000)
   checkClosingReport(g.chair, APRIL)
   g.spend(20_000)
   const refusal = 'Kekurangan kas di laporan ini sudah dicatat sebagai uang keluar'
@@ -121,5 +120,5 @@ test.each<[DifferenceCause, string, number]>([
   g.spend(20_000) // the next week's: nobody is asked twice
   checkClosingReport(g.chair, APRIL)
   publishClosing(g.treasurer, APRIL)
-  expect(inBox(g)).toBe(left + 130_000)
+  expect(inBox(g)).toBe(left + 10_000)
 })
