@@ -140,7 +140,8 @@ function listCauses(booked: BookedCash, counted: number, gap: number): CauseOpti
   if (lastDay) {
     const then = counted - sumBeside(lastDay, counted)
     const left = then > 0 ? beyondCollectors(lastDay, counted) : then
-    const difference = lastDay.explained.includes(then) ? 0 : left
+    // Beside the answer that the books were put right, this one says that they weren't.
+    const difference = !recordedSince && lastDay.explained.includes(then) ? 0 : left
     causes.push({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
   }
   return [...causes, { cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]

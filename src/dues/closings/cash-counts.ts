@@ -103,11 +103,12 @@ function savedCount(
   { amount, sum, at, answeredAt = at, cause }: MeasuredAmount,
   booked: BookedCash,
 ): AccountToCount['saved'] {
-  const { gap } = readCount(booked, amount)
-  const recordedSince = isRecordedSince(db, accountId, at, gap)
-  const isOvertaken = recordedSince && isRecordedSince(db, accountId, answeredAt, gap)
+  const difference = amount - sum
+  const unexplained = difference || readCount(booked, amount).gap
+  const recordedSince = isRecordedSince(db, accountId, at, unexplained)
+  const isOvertaken = difference !== 0 && isRecordedSince(db, accountId, answeredAt, difference)
   const answers = readCount({ ...booked, recordedSince }, amount).options.filter(
-    answer => answer.difference === amount - sum && !(answer.cause === 'REAL' && isOvertaken),
+    answer => answer.difference === difference && !(isOvertaken && answer.cause !== 'WITH_COLLECTORS'),
   )
   return {
     amount,

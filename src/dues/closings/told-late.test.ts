@@ -104,12 +104,14 @@ test('money that nobody noted stays too much when one more has paid that sum sin
   expect(inBox(g)).toBe(750_000)
 })
 
-test.each<[DifferenceCause, string, number]>([
-  ['RECORDED', 'is the cause of what was missing', 630_000],
-  ['REAL', 'has nothing to do with what was missing', 610_000],
-])('%s: an expense that she notes while the chair has the report %s', async (cause, _, left) => {
+test.each<[DifferenceCause, string, number, number]>([
+  ['RECORDED', 'is the cause of what was missing', 0, 630_000],
+  ['REAL', 'has nothing to do with what was missing', 0, 610_000],
+  ['LAST_DAY', 'has nothing to do with what was missing on the last evening', 120_000, 730_000],
+])('%s: an expense that she notes while the chair has the report %s', async (cause, _, ofMay, left) => {
   const g = await aGroupAfterApril()
-  sendClosingForReview(g.treasurer, APRIL, countOf(g, 630_000))
+  if (ofMay) g.earn(ofMay)
+  sendClosingForReview(g.treasurer, APRIL, countOf(g, 630_000, ofMay ? 'LAST_DAY' : undefined))
   checkClosingReport(g.chair, APRIL)
   g.spend(20_000)
   const refusal = 'Kekurangan kas di laporan ini sudah dicatat sebagai uang keluar'
