@@ -44,10 +44,8 @@ export function accountsToCount(
   return computeVivovBalances(db).accounts.map(({ id, name }) => {
     const booked = bookedCash(id)
     const count = measured[id]
-    // Members owe the same, so too much may look explained as soon as the next one has paid. Of a report that the chair gave
-    // back, she is asked, too: money spent since can be of the same sum as what is missing.
     const isOfToday =
-      !count || (!fixNote && count.amount <= count.sum && readCount(booked, count.amount).gap === 0)
+      !count || (readCount(booked, count.amount).gap === 0 && !mayBeChance(db, id, count, fixNote))
     return {
       id,
       name,
@@ -56,6 +54,17 @@ export function accountsToCount(
     }
   })
 }
+
+/**
+ * Whether the books have come to the count by other money. Members owe the same, so too much looks explained as soon as the
+ * next one has paid. And of a report that the chair gave back, she is asked what was spent since, if nothing was undone.
+ */
+const mayBeChance = (
+  db: AppDatabase,
+  accountId: string,
+  { amount, sum, at }: MeasuredAmount,
+  fixNote: ClosingWork['fixNote'],
+): boolean => amount > sum || (Boolean(fixNote) && undoneSince(db, accountId, at) === 0)
 
 /** Tells what should lie on an account now, or when it was counted. */
 function readBooks(
