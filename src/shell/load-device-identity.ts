@@ -6,12 +6,12 @@ import { AppIdentity } from '../shared/identity'
 
 /** Browsers give no device id: the phone makes one for itself and keeps it out of the books, whose copies travel. */
 export async function loadDeviceIdentity(values: DeviceValues): Promise<DeviceIdentity> {
-  const { model = 'Android' } = await readDeviceInfo()
+  const { system = 'Android', model = system } = await readDeviceInfo()
   return {
     deviceId: values.get('device') ?? rememberedCode(values),
     model,
     appVersion: AppIdentity.current.version,
-    platform: 'android',
+    platform: system.toLowerCase(),
   }
 }
 
