@@ -3,7 +3,7 @@ import type { AppDatabase } from '../../core/database'
 import { requireStoreLocationId } from '../../core/device-location'
 import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { getMemberClass, memberClassIdFor } from '../../dues/members/fees/classes'
-import { listBilledFees, listFeeCatalog } from '../../dues/members/fees/fees'
+import { listBilledFees, listFeeCatalog, standingCycle } from '../../dues/members/fees/fees'
 import { firstMonthChoice, isBeginning, startOfGroup } from '../../dues/members/fees/group-start'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
@@ -32,7 +32,7 @@ export function loadSetupForm(context: ServiceContext) {
     isFirst,
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
-    billedFees: listBilledFees(db),
+    billedFees: listStandingFees(db),
     firstClass: { code: firstClass.code, name: firstClass.name },
     /** Those that the group still uses, by its own names. */
     otherClasses: otherClasses.flatMap(({ code }) => {
@@ -54,6 +54,12 @@ export function loadSetupForm(context: ServiceContext) {
     listsVillages: AppIdentity.current.apiBaseAddress !== '',
     hasResidentPages: !context.barrierTo('server'),
   }
+}
+
+/** As long as the group begins, they move along to the month that it chooses. */
+function listStandingFees(db: AppDatabase) {
+  const fees = listBilledFees(db)
+  return isBeginning(db) ? fees : fees.map(fee => ({ ...fee, cycle: standingCycle(fee) }))
 }
 
 /** With which month the group or, once its bills are out, what is added now begins. */

@@ -4,7 +4,7 @@ import { requireVivovManage } from '../../../group/rights'
 import { standsEmpty } from '../../../shared/empty-houses'
 import { occupancy as occupancies } from '../../../shared/labels/members'
 import { defaultClassFor, listMemberClasses } from '../fees/classes'
-import { listBilledFees, listFeeCatalog, monthlyDuesOf } from '../fees/fees'
+import { listBilledFees, listFeeCatalog, monthlyDuesOf, standingCycle } from '../fees/fees'
 import { firstMonthChoice } from '../fees/group-start'
 import { firstBillOfNewClass, monthlyDuesOfMember } from '../fees/member-terms'
 import { defaultPayerName, getVivovMember, listMemberBlocks, shownPhone } from '../members'
@@ -49,7 +49,7 @@ export function loadMemberForm(context: ServiceContext, memberId?: string) {
     ),
     /** Nothing where no fee is billed: a month to begin with would promise bills that never come. */
     earliestMonth: billedFees.length > 0 ? earliestMonth : undefined,
-    billedFees,
+    billedFees: billedFees.map(fee => ({ label: fee.label, cycle: standingCycle(fee) })),
     firstBilledMonth: proposedMonth,
     /** With which month's bill a member that is edited pays by another class. */
     nextOpenMonth: member?.scheduleId ? firstBillOfNewClass(db, member.id) : '',

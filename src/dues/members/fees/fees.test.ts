@@ -3,7 +3,8 @@ import { generateDueDuesInvoices } from '../../../billing/schedules/schedule-run
 import { execute, queryAll } from '../../../core/database'
 import { requireStoreLocationId } from '../../../core/device-location'
 import { presentMonth } from '../../../group/settings'
-import { feeCycleLabel } from '../../../shared/fee-cycles'
+import { loadSetupForm } from '../../../setup/answers/setup-form'
+import { feeCycleLabel, nextTurn } from '../../../shared/fee-cycles'
 import { nextMonthKey } from '../../../shared/periods'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
@@ -11,6 +12,7 @@ import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { quoteMemberPrepay } from '../../bills/prepayment'
 import { loadFeeList } from '../answers/fee-list'
+import { loadMemberForm } from '../answers/member-form'
 import { importMembers } from '../import/member-import'
 import { endMember, reactivateMember } from '../member-end'
 import { changeMainContact } from '../move-in'
@@ -180,6 +182,16 @@ test('new members are billed from the first month that has a fee, whichever came
   ])
     applyFeeChangeToMembers(context, from, saveFeeCatalogEntry(context, fee(label)))
   expect(firstMonthChoice(db)).toEqual({ earliestMonth: '2025-03', proposedMonth: '2025-03' })
+})
+
+test('new members read in which month a quarterly fee that began earlier asks them first, and are asked then', async () => {
+  const { context, live, monthsAsked } = await aHouseWithFees({ everyMonths: 3 }, '2025-01')
+  live('2025-01', '2025-01')
+  for (const { billedFees } of [loadMemberForm(context), loadSetupForm(context)])
+    expect(billedFees.map(({ cycle }) => nextTurn(cycle, '2025-02'))).toEqual(['2025-02', '2025-04'])
+  createMemberFromForm(context, { code: 'C-2', name: 'Budi', firstBilledMonth: '2025-02' })
+  live('2025-02', '2025-04')
+  expect(monthsAsked()).toEqual(['2025-01', '2025-04', '2025-04'])
 })
 
 test('until its first bills are out, a group proposes the month with which it begins, and then the next', async () => {

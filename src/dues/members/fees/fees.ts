@@ -81,12 +81,16 @@ const feeEntryFromRow = (row: FeeRow): FeeCatalogEntry => ({
   active: row.active === 1,
 })
 
+/** As the bills of new members count it: a fee of every few months goes on from the month with which it began. */
+export const standingCycle = ({ cycle, startPeriod }: FeeCatalogEntry): FeeCycle =>
+  startPeriod && !cycle.months?.length ? { from: startPeriod, ...cycle } : cycle
+
 /** When a fee of every few months is billed next; its label doesn't tell from which month it counts. */
 export function nextTurnOf(db: AppDatabase, fee: FeeCatalogEntry): string | undefined {
-  const { cycle, startPeriod: from } = fee
-  if (!from || !isBilledFee(fee) || cycle.months?.length || isMonthly(cycle)) return undefined
+  const { cycle, startPeriod } = fee
+  if (!startPeriod || !isBilledFee(fee) || cycle.months?.length || isMonthly(cycle)) return undefined
   const month = presentMonth(db)
-  return nextTurn({ ...cycle, from }, isMonthIssued(db, month) ? nextMonthKey(month) : month)
+  return nextTurn(standingCycle(fee), isMonthIssued(db, month) ? nextMonthKey(month) : month)
 }
 
 /** The fees for which bills are made again and again. */
