@@ -245,7 +245,7 @@ test('whose form was lost as the phone ended the program below its camera is tol
   await expect(told(next)).toBeHidden()
   await lock(next)
   await signIn(next, owner.username, owner.pin)
-  await expect(told(next)).toContainText('Isian tadi belum tersimpan.')
+  await expect(told(next)).toContainText('Foto tadi, dan isian yang belum disimpan, hilang.')
   await next.getByRole('button', { name: 'Tutup' }).click()
 
   // Back from the camera without a photo; ended later.

@@ -42,8 +42,8 @@ export function tellOfLostPhoto(userId: string | undefined): void {
       onCancel={close}
       testId="photo-lost"
     >
-      HP menutup aplikasi selagi kamera atau galeri terbuka. Isian tadi belum tersimpan. Foto dulu dengan
-      kamera HP, lalu pilih "Dari galeri".
+      HP menutup aplikasi selagi kamera atau galeri terbuka. Foto tadi, dan isian yang belum disimpan, hilang.
+      Foto dulu dengan kamera HP, lalu pilih "Dari galeri".
     </DialogFrame>
   ))
 }
