@@ -1,3 +1,4 @@
+import { rm, writeFile } from 'node:fs/promises'
 import { expect, type Page } from '@playwright/test'
 import { test } from './phone'
 import {
@@ -15,7 +16,7 @@ import {
 test('a backup leaves the phone through a share sheet that takes only texts, and is restored on another with the same balances', async ({
   page,
   phone,
-}) => {
+}, testInfo) => {
   await createGroup(page)
   await setUpHouses(page, { A: 2 })
   await issueBills(page)
@@ -33,14 +34,16 @@ test('a backup leaves the phone through a share sheet that takes only texts, and
   await page.getByTestId('backup-file').filter({ hasNotText: 'auto' }).click()
   await page.getByTestId('backup-share').click()
   await expect.poll(() => page.evaluate('window.shared?.length')).toBeGreaterThan(0)
-  const buffer = Buffer.from(await page.evaluate<number[]>('window.shared'))
+  const file = testInfo.outputPath('DOC-WA0001')
+  await writeFile(file, Buffer.from(await page.evaluate<number[]>('window.shared')))
 
   const other = await phone.open()
   await other.goto('/')
   await other.getByTestId('welcome-restore').click()
-  await pickFile(other, 'backup-from-file', { name: 'DOC-WA0001', mimeType: 'text/plain', buffer })
+  await pickFile(other, 'backup-from-file', file)
   await expect(other.getByText('RT 05 Melati · 2 tagihan · 1 transaksi.')).toBeVisible()
   await expect(other.getByText('Yang bisa masuk: Sari. Nama Anda belum ada?')).toBeVisible()
+  await rm(file) // a phone may give a file out of a cloud only once
   await other.getByRole('button', { name: 'Pulihkan', exact: true }).click()
   await signIn(other, owner.username, owner.pin)
   expect(await balancesOf(other)).toBe(balances)

@@ -28,9 +28,12 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
   })
 }
 
-/** A picked file may lie in a cloud that is out of reach, or be gone by now. */
-export const readPicked = (file: Blob): Promise<ArrayBuffer> =>
-  file.arrayBuffer().catch(error => {
+/**
+ * What was picked, as it is now: others may change the file meanwhile, and Chrome on Android reads one that lies in a cloud
+ * only once. The browser keeps the copy, so that a large backup never fills the page's memory. The cloud may be out of reach.
+ */
+export const copyPicked = (file: Blob): Promise<Blob> =>
+  new Response(file.stream()).blob().catch(error => {
     const message = 'File ini tidak bisa dibaca. Simpan dulu di HP ini, lalu pilih lagi.'
     throw new AppError('FILE_UNREADABLE', message, String(error))
   })

@@ -1,4 +1,3 @@
-import { readPicked } from '../../platform/pickers'
 import { CORRUPT, SqliteError } from '../../platform/sqlite'
 import { isDatabaseFile } from '../../platform/storage'
 
@@ -24,7 +23,7 @@ export async function pack(bytes: Bytes): Promise<Blob> {
 
 /** A picked file as it was before it was packed, or as it is. */
 export async function unpack(file: Blob): Promise<Bytes> {
-  const bytes = new Uint8Array(await readPicked(file))
+  const bytes = new Uint8Array(await file.arrayBuffer())
   if (bytes[0] !== 0x1f || bytes[1] !== 0x8b) return bytes
   try {
     return await inflate(bytes)

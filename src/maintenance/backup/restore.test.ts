@@ -177,12 +177,6 @@ test.each([2 ** 32 - 1, 4096])(
   },
 )
 
-test('a file in a cloud that is out of reach must first be stored on the phone', async () => {
-  const file = new Blob(['backup'])
-  file.arrayBuffer = () => Promise.reject(new DOMException('could not be read', 'NotReadableError'))
-  await expect(inspectBackup((await aGroup()).env, file)).rejects.toThrow('Simpan dulu di HP ini')
-})
-
 const schemaOf = ({ db }: AppEnv) =>
   queryAll(db, 'SELECT type, name, sql FROM sqlite_master ORDER BY type, name')
 

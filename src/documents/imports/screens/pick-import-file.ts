@@ -1,4 +1,4 @@
-import { chooseFile, readPicked } from '../../../page/device'
+import { chooseFile, copyPicked } from '../../../page/device'
 import type { NamedFile } from '../../named-file'
 
 /**
@@ -7,5 +7,5 @@ import type { NamedFile } from '../../named-file'
  */
 export async function pickImportFile(): Promise<NamedFile | undefined> {
   const file = await chooseFile({ accept: '' })
-  return file && { name: file.name, content: new Blob([await readPicked(file)]) }
+  return file && { name: file.name, content: await copyPicked(file) }
 }

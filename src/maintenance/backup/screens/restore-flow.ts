@@ -1,6 +1,7 @@
-import { chooseFile } from '../../../page/device'
+import { chooseFile, copyPicked } from '../../../page/device'
 import { confirmDialog } from '../../../page/dialogs/dialogs'
 import { useAction } from '../../../page/door'
+import { useTask } from '../../../page/feedback'
 import { formatDayMonthYear } from '../../../shared/dates'
 import { AppIdentity } from '../../../shared/identity'
 import type { BackupSource, RestorePreview } from '../restore'
@@ -11,6 +12,7 @@ export function useRestore(mayAlone: boolean, isSample = false) {
   const leaveSample = useAction('sample', 'leave')
   const inspect = useAction('backup', 'inspect')
   const restore = useAction('backup', 'restore', { done: 'Backup dipulihkan' })
+  const copy = useTask(copyPicked)
   const withApproval = useBackupApproval(mayAlone, 'Memulihkan backup mengganti semua data kelompok.')
 
   const from = (source: BackupSource) =>
@@ -25,10 +27,11 @@ export function useRestore(mayAlone: boolean, isSample = false) {
       return
     }
     const file = await chooseFile({ accept: '' })
-    if (file) await from(file)
+    const backup = file && (await copy(file))
+    if (backup) await from(backup)
   }
 
-  return { from, fromPickedFile, busy: inspect.busy || restore.busy }
+  return { from, fromPickedFile, busy: copy.busy || inspect.busy || restore.busy }
 }
 
 const confirmLeaving = () =>
