@@ -33,7 +33,7 @@ const confirmEmergencyByHand = () =>
 
 export function AnnouncementForm() {
   const { levels, templates, blocks, recipients, memberWord, barrier } = useAnswer('announcements', 'form')
-  const [draft, setDraft] = useState<AnnouncementDraft>({ title: '', body: '', level: 'INFO' })
+  const [draft, setDraft] = useState<AnnouncementDraft>({ title: '', body: '', level: levels[0].code })
   const [mode, setMode] = useState<'SEMUA' | 'BLOK'>('SEMUA')
   const [chosenBlocks, setChosenBlocks] = useState<string[]>([])
   const change = (changes?: Partial<AnnouncementDraft>) => setDraft(draft => ({ ...draft, ...changes }))
