@@ -6,7 +6,9 @@ import {
   createGroup,
   goBack,
   issueBills,
+  keepShifts,
   lock,
+  openAskedShift,
   openSettings,
   owner,
   pickFile,
@@ -136,6 +138,40 @@ test('a collector sees only the own block, takes cash there and hands it over', 
   await lock(page)
   await signIn(page, owner.username, owner.pin)
   await expectCash(page, MONTHLY, { 'Tunai Bendahara': MONTHLY })
+})
+
+test('a collector raises an alarm in his own words, and closes a shift in which he took nothing', async ({
+  page,
+}) => {
+  await createGroup(page)
+  await setUpHouses(page, { A: 1 })
+  await issueBills(page)
+  await keepShifts(page)
+  await openSettings(page)
+  await page.getByTestId('settings-collector-emergency').click()
+  await page.getByTestId('settings-staff').click()
+  await addStaff(page, 'Hendra', 'PETUGAS', '4321')
+  await goBack(page)
+  await goBack(page)
+  await lock(page)
+  await signIn(page, 'hendra', '4321')
+
+  await page.getByTestId('home-announce').click()
+  await page.getByTestId('ann-new').click()
+  await page.getByTestId('ann-title').fill('Api di pos ronda')
+  await page.getByTestId('ann-send').click()
+  await page.getByTestId('ann-confirm').click()
+  await expect(page.getByTestId('ack-banner')).toContainText('DARURAT: Api di pos ronda')
+  await goBack(page)
+  await goBack(page)
+
+  await page.getByTestId('collect-A-1').click()
+  await page.getByTestId('pay-save').click()
+  await openAskedShift(page)
+  await goBack(page)
+  await page.getByTestId('nav-deposit').click()
+  await page.getByTestId('my-cash-close').click()
+  await expect(page.getByTestId('my-cash-handover')).toBeDisabled()
 })
 
 /** Looks into the cash tab: what is there in all, and where it is. */

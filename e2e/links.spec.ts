@@ -1,6 +1,14 @@
 import { expect } from '@playwright/test'
 import { aLinkRequest } from '../src/testing/link-requests'
-import { createGroup, goBack, issueBills, setUpHouses, switchSyncOn } from './steps'
+import {
+  createGroup,
+  goBack,
+  issueBills,
+  keepShifts,
+  openAskedShift,
+  setUpHouses,
+  switchSyncOn,
+} from './steps'
 import { test } from './with-server'
 
 test("a resident's proof arrives with its picture and is accepted; another is rejected", async ({
@@ -11,6 +19,7 @@ test("a resident's proof arrives with its picture and is accepted; another is re
   await createGroup(page)
   await setUpHouses(page, { A: 1 })
   await issueBills(page)
+  await keepShifts(page)
   await switchSyncOn(page)
   await expect.poll(() => idOf('bill_invoices') && idOf('vivov_members')).toBeDefined()
 
@@ -37,6 +46,8 @@ test("a resident's proof arrives with its picture and is accepted; another is re
   await expect(page.getByText('Foto belum bisa diunduh')).toBeVisible()
   await expect(page.getByTestId('proof-amount')).toHaveValue('900.000')
   await page.getByTestId('proof-amount').fill('200000')
+  await page.getByTestId('proof-accept').click()
+  await openAskedShift(page)
   await page.getByTestId('proof-accept').click()
   await expect(page.getByText('Catat transfer Rp200.000 dari A-1.')).toBeVisible()
   await page.getByTestId('confirm-ok').click()

@@ -124,6 +124,23 @@ export async function openSettings(page: Page, entry?: string): Promise<void> {
   if (entry) await page.getByTestId(`settings-${entry}`).click()
 }
 
+/** From the home; ends there. Cash then belongs to a shift that its officer opens. */
+export async function keepShifts(page: Page): Promise<void> {
+  await openSettings(page, 'billing')
+  await page.getByTestId('cash-mode-SHIFT').check()
+  await page.getByTestId('bs-save').click()
+  await expect(page.getByTestId('settings')).toBeVisible()
+  await goBack(page)
+}
+
+/** In answer to money that needs one; ends where it is to be saved once more. */
+export async function openAskedShift(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Buka shift' }).click()
+  await page.getByTestId('shift-open').click()
+  await expect(page.getByTestId('shift-running')).toBeVisible()
+  await goBack(page)
+}
+
 /** On the page of the officers. The newcomer's username is the name in lower case. */
 export async function addStaff(page: Page, name: string, role: string, pin: string): Promise<void> {
   await page.getByTestId('staff-add').click()

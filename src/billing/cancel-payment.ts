@@ -1,3 +1,4 @@
+import { findShiftToCorrect } from '../cash/shifts'
 import { insertAuditLog } from '../core/audit-log'
 import { type AppDatabase, inTransaction, queryAll, queryOne } from '../core/database'
 import { actIds } from '../core/ids'
@@ -42,6 +43,15 @@ export function cancelBillPayment(context: ServiceContext, paymentId: string, re
     )
   }
   return inTransaction(db, () => cancelBillPaymentTx(context, invoice, payment, reason.trim()))
+}
+
+/** Whether an officer has to open a shift before this payment's cash can be given back. */
+export function cancellingNeedsShift(context: ServiceContext, { method, sale_id }: BillPayment): boolean {
+  if (method !== 'CASH') return false
+  const sale = queryOne<{ shift_id: string | null }>(context.db, 'SELECT shift_id FROM sales WHERE id = ?', [
+    sale_id,
+  ])
+  return findShiftToCorrect(context, sale?.shift_id) === undefined
 }
 
 function cancelBillPaymentTx(

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { cancelBillPayment } from '../../billing/cancel-payment'
 import { changeCashMode } from '../../cash/cash-mode'
 import { closeOwnShift } from '../../cash/shift-close'
+import { openShift } from '../../cash/shifts'
 import { transferBetweenAccounts } from '../../cash/transfers'
 import { queryAll, queryOne } from '../../core/database'
 import { runVivovSetup } from '../../setup/first-setup'
@@ -170,6 +171,22 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
   expect(cashInHand(context)?.amountIdr).toBe(150_000)
   payOutArisanRound(context, round)
   expect(balances()).toEqual({ total: 50_000, [FUND]: 50_000 })
+})
+
+test('where shifts are kept, a payout whose cash was counted is only cancelled in a new shift', async () => {
+  const { context, ask } = group
+  changeCashMode(context, 'SHIFT')
+  openShift(context, 0)
+  const { round } = firstRound([2, 3, 4])
+  const expense = payOutArisanRound(context, round)
+  const needsShift = async () => (await ask('cashbook', 'expense', expense)).needsShift
+  expect(await needsShift()).toBe(false)
+  closeOwnShift(context, 0)
+  expect(await needsShift()).toBe(true)
+  openShift(context, 0)
+  expect(await needsShift()).toBe(false)
+  await ask('cashbook', 'cancelExpense', expense, 'salah orang')
+  expect(balances()).toEqual({ total: 150_000, [FUND]: 150_000 })
 })
 
 test('whoever takes a part over is told so, and gets its turn, not the debts of who had it before', async () => {

@@ -1,5 +1,11 @@
-import { cancelBillPayment } from '../../billing/cancel-payment'
-import { isPayable, listInvoicePayments, standingPayments, unpaidRest } from '../../billing/invoices'
+import { cancelBillPayment, cancellingNeedsShift } from '../../billing/cancel-payment'
+import {
+  isPayable,
+  listInvoicePayments,
+  requireBillPayment,
+  standingPayments,
+  unpaidRest,
+} from '../../billing/invoices'
 import { billPaymentIdFor } from '../../billing/receive-payment'
 import { type CashAccount, requireActiveCashAccount, resolvePaymentCashAccountId } from '../../cash/accounts'
 import { openDuesAutoShift } from '../../cash/auto-shifts'
@@ -191,9 +197,7 @@ function deductDeposits(
 /** Part of cancelling an expense: where it was a payout, all that came with it is undone, and the round is open again. */
 export function undoArisanPayout(context: ServiceContext, expenseId: string, reason: string): void {
   const { db } = context
-  const share = listCashLinks(db, 'expense_id', expenseId).find(
-    ({ period }) => parseBillPeriod(period ?? '').kind === 'arisan',
-  )
+  const share = findPotShare(db, expenseId)
   if (!share) return
   const arisan = listArisans(db).find(({ fund_id }) => fund_id === share.fund_id)
   if (!arisan) throw newNotFoundError('Arisan')
@@ -204,6 +208,23 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   returnExpenseMove(context, 'arisanCut', expenseId, cutReturned)
   reconcileArisanRounds(db)
 }
+
+/** Whether an officer has to open a shift before that: what the winner owed was cash of one that is closed. */
+export function undoingNeedsShift(context: ServiceContext, expenseId: string): boolean {
+  const { db } = context
+  const share = findPotShare(db, expenseId)
+  const arisan = share && listArisans(db).find(({ fund_id }) => fund_id === share.fund_id)
+  if (!arisan) return false
+  return standingDeductions(db, arisan, share.id).some(id =>
+    cancellingNeedsShift(context, requireBillPayment(db, id)),
+  )
+}
+
+/** What the expense took out of an arisan's fund; nothing where it is no payout. */
+const findPotShare = (db: AppDatabase, expenseId: string) =>
+  listCashLinks(db, 'expense_id', expenseId).find(
+    ({ period }) => parseBillPeriod(period ?? '').kind === 'arisan',
+  )
 
 const standingDeductions = (db: AppDatabase, arisan: Arisan, linkId: string): string[] =>
   listBillsOfArisan(db, arisan).flatMap(bill => {

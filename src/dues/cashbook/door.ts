@@ -1,4 +1,5 @@
 import { read, write } from '../../app/door'
+import { opensShiftsByItself } from '../../cash/auto-shifts'
 import { takingFile, xlsxFile } from '../../documents/named-file'
 import { undoArisanPayout } from '../arisan/payouts'
 import { loadCashTab } from './answers/cash-tab'
@@ -52,7 +53,11 @@ export const cashbook = {
   importOldBook: write(takingFile('customers.manage', importOldCashBook, whenOldBookIsTooLong)),
 
   collectRound: read(loadCollectRound),
-  ownCash: read(context => ({ holder: context.user.name, cash: cashInHand(context) })),
+  ownCash: read(context => ({
+    holder: context.user.name,
+    cash: cashInHand(context),
+    opensByItself: opensShiftsByItself(context.db),
+  })),
   handOver: write(handOverCash),
   collectorBlocks: read(loadCollectorBlocks),
   setCollectorBlock: write(setCollectorBlock),

@@ -1,3 +1,4 @@
+import { cancellingNeedsShift } from '../../../billing/cancel-payment'
 import { isOnTwoPhones, isSoonAgain, listPossibleDuplicatePayments } from '../../../billing/doubtful-payments'
 import { isOpenForRemoval } from '../../../billing/edit-invoice'
 import {
@@ -8,8 +9,7 @@ import {
   requireBillInvoice,
   voidedPaymentIds,
 } from '../../../billing/invoices'
-import { findShiftToCorrect } from '../../../cash/shifts'
-import { type AppDatabase, queryOne } from '../../../core/database'
+import type { AppDatabase } from '../../../core/database'
 import { hasPermission, type ServiceContext } from '../../../core/service-context'
 import { canManageVivov, canTakeDues } from '../../../group/rights'
 import { stillCarriedNote } from '../../cashbook/collectors/collector-cash'
@@ -91,19 +91,10 @@ function shownPayments(context: ServiceContext, payments: readonly BillPayment[]
       at,
       reason,
       isCancelled,
-      needsShift: needsShift(context, payment),
+      needsShift: cancellingNeedsShift(context, payment),
       carriedNote: isDoubtful ? undefined : stillCarriedNote(context, sale_id),
     }
   })
-}
-
-/** Whether an officer has to open a shift before this payment's cash can be given back. */
-function needsShift(context: ServiceContext, { method, sale_id }: BillPayment): boolean {
-  if (method !== 'CASH') return false
-  const sale = queryOne<{ shift_id: string | null }>(context.db, 'SELECT shift_id FROM sales WHERE id = ?', [
-    sale_id,
-  ])
-  return findShiftToCorrect(context, sale?.shift_id) === undefined
 }
 
 export type BillDetail = ReturnType<typeof loadBillDetail>

@@ -14,6 +14,7 @@ import {
 } from '../../../group/rights'
 import { expenseCategories } from '../../../shared/labels/cashbook'
 import { listArisans } from '../../arisan/arisans'
+import { undoingNeedsShift } from '../../arisan/payouts'
 import { type BalanceLine, computeVivovBalances } from '../../ledger/balances'
 import { generalFund, listActiveFunds, TITIPAN } from '../../ledger/funds'
 import { loadExpenseRecord } from '../expense-records'
@@ -75,5 +76,6 @@ export function loadExpenseDetail(context: ServiceContext, id: string) {
     canApprove: expense.waits && (isChair(context) || canManageMoney),
     asksChairPin: !approvesAlone,
     canCancel: !expense.voided && canManageMoney,
+    needsShift: undoingNeedsShift(context, id),
   }
 }

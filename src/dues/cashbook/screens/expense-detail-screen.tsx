@@ -7,9 +7,11 @@ import FundIcon from 'icon:money_bag'
 import PersonIcon from 'icon:person'
 import ReceiptIcon from 'icon:receipt_long'
 import UndoIcon from 'icon:undo'
+import { guardMoneyInShift } from '../../../cash/screens/money-in-guard'
 import { Button } from '../../../page/buttons/button'
 import { askReason } from '../../../page/dialogs/dialogs'
 import { type Answer, useAction, useAnswer } from '../../../page/door'
+import { useOneAtATime } from '../../../page/feedback'
 import { MainAction } from '../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../page/frame/frame'
 import { PagePhoto } from '../../../page/photos/photo'
@@ -50,7 +52,7 @@ export function ExpenseDetailScreen({ expenseId }: { expenseId: string }) {
       {expense.photos.map(path => (
         <PagePhoto key={path} photo={path} label="Foto nota" testId="expense-photo" />
       ))}
-      {expense.canCancel && <CancelButton expenseId={expenseId} />}
+      {expense.canCancel && <CancelButton expense={expense} />}
     </PageFrame>
   )
 }
@@ -77,15 +79,16 @@ function ApproveButton({ expense }: { expense: Expense }) {
   )
 }
 
-function CancelButton({ expenseId }: { expenseId: string }) {
+function CancelButton({ expense: { id, needsShift } }: { expense: Expense }) {
   const cancel = useAction('cashbook', 'cancelExpense', { done: 'Uang keluar dibatalkan' })
-  const askAndCancel = async () => {
+  const askAndCancel = useOneAtATime(async () => {
+    if (needsShift && !(await guardMoneyInShift())) return
     const reason = await askReason('Batalkan uang keluar ini?', 'Batalkan', {
       body: 'Uang kembali ke akun kas dan pos dananya. Catatan tetap ada sebagai koreksi.',
       destructive: true,
     })
-    if (reason !== undefined) await cancel(expenseId, reason)
-  }
+    if (reason !== undefined) await cancel(id, reason)
+  })
   return (
     <Button icon={<UndoIcon />} busy={cancel.busy} onClick={askAndCancel} testId="expense-cancel" destructive>
       Batalkan (koreksi)

@@ -1,5 +1,7 @@
+import { guardMoneyInShift } from '../../../../cash/screens/money-in-guard'
 import { DialogFrame } from '../../../../page/dialogs/dialog-frame'
 import { useAction } from '../../../../page/door'
+import { useOneAtATime } from '../../../../page/feedback'
 import { CountedAmountField } from '../../../../page/fields/amount-field'
 import { useForm } from '../../../../page/fields/form'
 import { TextField } from '../../../../page/fields/text-field'
@@ -15,13 +17,17 @@ export function BoxCorrectionDialog({ count, close }: { count: BoxCount; close: 
     'box-correction',
   )
   const correct = useAction('boxes', 'correct', { done: 'Koreksi tercatat', then: () => close() })
+  const save = useOneAtATime(async () => {
+    const bringsMoney = (form.amount ?? 0) > amountIdr
+    if (!bringsMoney || (await guardMoneyInShift())) await correct(id, form)
+  })
   return (
     <DialogFrame
       title="Koreksi hitungan"
       confirmLabel="Simpan koreksi"
       confirmTestId="box-correction-ok"
       busy={correct.busy}
-      onConfirm={() => correct(id, form)}
+      onConfirm={save}
       onCancel={close}
     >
       <Note>{m5Texts.boxLocked}</Note>

@@ -1,6 +1,7 @@
+import LockIcon from 'icon:lock'
 import OutboxIcon from 'icon:outbox'
 import type { ComponentProps } from 'react'
-import { useAnswer } from '../../../../page/door'
+import { useAction, useAnswer } from '../../../../page/door'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
 import { Text } from '../../../../page/layout/text'
@@ -36,20 +37,24 @@ interface DepositProps extends Pick<ComponentProps<typeof PageFrame>, 'header' |
 }
 
 function Deposit({ whenEmpty, ...frame }: DepositProps) {
-  const { holder, cash } = useAnswer('cashbook', 'ownCash')
+  const { holder, cash, opensByItself } = useAnswer('cashbook', 'ownCash')
   const amount = cash?.amountIdr ?? 0
   return (
     <PageFrame
       {...frame}
       bottom={
-        <MainAction
-          icon={<OutboxIcon />}
-          disabled={!cash || largestSum(cash.booked) <= 0}
-          onClick={() => push<void>(close => <HandoverDialog cash={cash!} close={close} />)}
-          testId="my-cash-handover"
-        >
-          Setor ke bendahara
-        </MainAction>
+        cash && amount === 0 && !opensByItself ? (
+          <CloseEmptyShift />
+        ) : (
+          <MainAction
+            icon={<OutboxIcon />}
+            disabled={!cash || largestSum(cash.booked) <= 0}
+            onClick={() => push<void>(close => <HandoverDialog cash={cash!} close={close} />)}
+            testId="my-cash-handover"
+          >
+            Setor ke bendahara
+          </MainAction>
+        )
       }
       testId="my-cash"
     >
@@ -66,5 +71,15 @@ function Deposit({ whenEmpty, ...frame }: DepositProps) {
           : whenEmpty}
       </Text>
     </PageFrame>
+  )
+}
+
+/** Nobody has to count: small change that the collector brought along is his own. */
+function CloseEmptyShift() {
+  const handOver = useAction('cashbook', 'handOver', { done: 'Shift ditutup' })
+  return (
+    <MainAction icon={<LockIcon />} busy={handOver.busy} onClick={() => handOver(0)} testId="my-cash-close">
+      Tutup shift
+    </MainAction>
   )
 }

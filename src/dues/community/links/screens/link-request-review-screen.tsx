@@ -2,9 +2,11 @@ import CheckIcon from 'icon:check'
 import DoneIcon from 'icon:check_circle'
 import RejectIcon from 'icon:close'
 import { useEffect, useState } from 'react'
+import { guardMoneyInShift } from '../../../../cash/screens/money-in-guard'
 import { Button, ButtonRow, Spinner } from '../../../../page/buttons/button'
 import { askReason, confirmDialog } from '../../../../page/dialogs/dialogs'
 import { ask, useAction, useAnswer } from '../../../../page/door'
+import { useOneAtATime } from '../../../../page/feedback'
 import { RupiahAmountField } from '../../../../page/fields/amount-field'
 import { MainAction } from '../../../../page/frame/bottom-areas'
 import { PageFrame } from '../../../../page/frame/frame'
@@ -126,11 +128,12 @@ function DecisionButtons({ request: { id, kind, memberCode }, amount, close }: D
     done: 'Bukti ditolak',
     then: () => close(),
   })
-  async function askToAccept() {
+  const askToAccept = useOneAtATime(async () => {
     if (amount < 1) return showErrorSnackbar(new AppError('VALIDATION', linkTexts.amountHint))
+    if (!(await guardMoneyInShift())) return
     const body = `Catat transfer ${formatRupiah(amount)} dari ${memberCode ?? 'tautan'}. Pastikan sudah terlihat di mutasi rekening.`
     if (await confirmDialog('Uang sudah masuk?', 'Sudah masuk', { body })) await accept(id, amount)
-  }
+  })
   async function askToReject() {
     const reason = await askReason('Tolak bukti', 'Kirim', {
       label: 'Alasan (tampil di tautan warga)',
