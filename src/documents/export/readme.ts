@@ -48,7 +48,7 @@ export function exportReadmeText(
     'TIDAK DIIKUTKAN demi keamanan: PIN pengguna, kunci perangkat, kata sandi dan kunci integrasi,',
     'serta foto (nota pengeluaran, gambar produk).',
     '',
-    'Untuk memindahkan data ke HP lain, pakai menu Backup (file .sqlite), bukan file ini.',
+    'Untuk memindahkan data ke HP lain, pakai Pengaturan → Cadangan (file .sqlite), bukan file ini.',
     '',
   ].join('\r\n')
 }

@@ -40,7 +40,7 @@ export function PaymentSettingsScreen() {
         ))}
         <SwitchRow
           label="Non-tunai dicek nanti (bawaan)"
-          detail={'Bila kasir tidak memilih "Sudah diterima", pembayaran masuk daftar Verifikasi pembayaran.'}
+          detail={'Transfer dan QRIS yang dicatat ditandai "perlu cek" di Transaksi.'}
           value={requireVerification}
           onChange={value => save({ requireVerification: value })}
           disabled={!mayChange}

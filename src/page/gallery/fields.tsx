@@ -218,7 +218,7 @@ function ChoiceRowsAndSteppers() {
       />
       <SwitchRow
         label="Non-tunai dicek nanti (bawaan)"
-        detail="Bila kasir tidak memilih “Sudah diterima”, pembayaran masuk daftar Verifikasi pembayaran."
+        detail="Transfer dan QRIS yang dicatat ditandai “perlu cek” di Transaksi."
         value={verify}
         onChange={setVerify}
         testId="verify"

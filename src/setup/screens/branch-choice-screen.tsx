@@ -13,8 +13,7 @@ export function BranchChoiceScreen() {
     <PageFrame title={businessName} maxWidth={560}>
       <Heading size="large">HP ini dipakai di cabang mana?</Heading>
       <Text tone="muted">
-        Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih. Pemilik bisa
-        memindahkannya nanti di Pengaturan → Cabang.
+        Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih.
       </Text>
       <RowGroup>
         {branches.map(({ id, name, code, address }) => (
