@@ -95,7 +95,9 @@ test('a treasurer brings 40 houses and the old cash book', async ({ page }) => {
   await expect(page.getByTestId('cash-import')).toBeHidden()
 })
 
-test('lines of a pasted list that were refused stay until they are mended', async ({ page }) => {
+test('lines of a pasted list that were refused wait to be mended, and the set-up adds none to the others', async ({
+  page,
+}) => {
   await createGroup(page)
   await page.getByTestId('nav-members').click()
   await page.getByTestId('members-empty-add').click()
@@ -111,6 +113,10 @@ test('lines of a pasted list that were refused stay until they are mended', asyn
   await list.fill('2. Anisa C-13')
   await page.getByRole('button', { name: 'Simpan 1 baris' }).click()
   await expect(page.getByTestId('house-C-13')).toContainText('Anisa')
+
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-setup-go').click()
+  await expect(page.getByTestId('setup-save')).toHaveText('Simpan') // and makes no houses beside those
 })
 
 test('columns are matched by hand once, and everything leaves again in one archive', async ({ page }) => {

@@ -5,6 +5,7 @@ import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { getMemberClass, memberClassIdFor } from '../../dues/members/fees/classes'
 import { listBilledFees, listFeeCatalog, standingCycle } from '../../dues/members/fees/fees'
 import { firstMonthChoice, isBeginning, startOfGroup } from '../../dues/members/fees/group-start'
+import { existingMemberCodes } from '../../dues/members/member-codes'
 import { currentGroupKind, currentMemberKind } from '../../group/group-kind'
 import { homeTitle } from '../../group/group-name'
 import { requireVivovManage } from '../../group/rights'
@@ -30,6 +31,8 @@ export function loadSetupForm(context: ServiceContext) {
     kind,
     /** A group that is set up adds what it lacks; its houses would be refused as registered. */
     isFirst,
+    /** Many bring their list before anything else: houses that are only proposed would be billed beside theirs. */
+    hasMembers: existingMemberCodes(db).size > 0,
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
     billedFees: listStandingFees(db),

@@ -33,11 +33,12 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
   const { memberKind, label, subtitle, words } = groupKindEntry(kind)
   const hasHouses = memberKind === 'RUMAH'
   const members = hasHouses ? 'rumah' : 'anggota'
+  const isNew = offer.isFirst && !offer.hasMembers
   const [address, setAddress] = useState('')
   const [where, setWhere] = useState(noPlace)
   const [fees, setFees] = useState(() => firstFeeChoices(templates, firstClass.code))
   const [blocks, setBlocks] = useState<TypedBlock[]>(
-    hasHouses && offer.isFirst ? [{ block: 'A', first: '1', last: '10' }] : [],
+    hasHouses && isNew ? [{ block: 'A', first: '1', last: '10' }] : [],
   )
   const [startMonth, setStartMonth] = useState(offer.startMonth)
   const [dueDay, setDueDay] = useState(offer.dueDay)
@@ -52,7 +53,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
 
   const setUp = useAction('setup', 'setUp', {
     done: ids => {
-      if (!offer.isFirst && ids.length === 0) return 'Tersimpan'
+      if (!isNew && ids.length === 0) return 'Tersimpan'
       return hasHouses
         ? `${ids.length} rumah siap. Isi nama warga kapan saja.`
         : `Kelompok siap. Tambah anggota dari tab ${words.payer}.`
