@@ -7,6 +7,7 @@ import { issueReadyBills } from '../dues/bills/issue-bills'
 import { listBookCashAccounts } from '../dues/ledger/funds'
 import { applyFeeChangeToMembers, listFeeCatalog } from '../dues/members/fees/fees'
 import { importMembers } from '../dues/members/import/member-import'
+import { addPastedMembers } from '../dues/members/lists/paste-members'
 import { createMemberFromForm } from '../dues/members/save-member'
 import { loadDuesSettings, saveDuesSettings } from '../group/settings'
 import { aTable } from '../testing/files'
@@ -95,6 +96,14 @@ test('the first set-up bills those who were there before; no form then offers a 
   expect(queryAll(db, 'SELECT period, subtotal_idr AS total FROM bill_invoices')).toEqual([
     { period: '2025-02', total: 85_000 },
   ])
+})
+
+test('houses that a list has brought begin with the month that the first set-up chooses', async () => {
+  const { context, ask } = await aGroup()
+  addPastedMembers(context, 'A1 Budi', undefined, '2025-03')
+  expect(await ask('setup', 'setupForm')).toMatchObject({ startMonth: '2025-03', movesAll: true })
+  runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-01' })
+  expect(generateDueDuesInvoices(context)).toHaveLength(1)
 })
 
 test('whoever overlooked the first month chooses another until bills are out, and nobody pays twice', async () => {

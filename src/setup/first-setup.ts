@@ -74,7 +74,7 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     // were put off, or dated later, go on waiting.
     if (fees.length > 0) applyFeeTemplates(context, fees)
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
-    if (!isFirst && (movesDueDay || startMonth !== startOfGroup(db))) beginWith(context, startMonth)
+    if (movesDueDay || startMonth !== startOfGroup(db)) beginWith(context, startMonth)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'

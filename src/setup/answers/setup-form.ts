@@ -23,6 +23,7 @@ export function loadSetupForm(context: ServiceContext) {
   const kind = currentGroupKind(db)
   const isFirst = !isGroupSetUp(db)
   const hasHouses = currentMemberKind(db) === 'RUMAH'
+  const hasMembers = existingMemberCodes(db).size > 0
   const templates = editionConfig.feeTemplates[kind]
   // A fee that the group has is changed on its own page: the template would take it back to its first prices.
   const used = new Set(listFeeCatalog(db).map(({ code }) => code))
@@ -32,7 +33,7 @@ export function loadSetupForm(context: ServiceContext) {
     /** A group that is set up adds what it lacks; its houses would be refused as registered. */
     isFirst,
     /** Many bring their list before anything else: houses that are only proposed would be billed beside theirs. */
-    hasMembers: existingMemberCodes(db).size > 0,
+    hasMembers,
     groupName: homeTitle(db),
     takesFees: templates.length > 0,
     billedFees: listStandingFees(db),
@@ -50,7 +51,7 @@ export function loadSetupForm(context: ServiceContext) {
         isProposed:
           isFirst && (hasHouses ? usualInNeighbourhoods.includes(template.code) : template.mandatory),
       })),
-    ...monthChoice(db),
+    ...monthChoice(db, isBeginning(db) || (isFirst && hasMembers)),
     dueDay: loadDuesSettings(db).dueDay,
     maySetPayments: hasPermission(context, 'settings.manage'),
     /** The sample looks regions up too. */
@@ -66,10 +67,10 @@ function listStandingFees(db: AppDatabase) {
 }
 
 /** With which month the group or, once its bills are out, what is added now begins. */
-function monthChoice(db: AppDatabase) {
-  if (!isBeginning(db)) {
+function monthChoice(db: AppDatabase, movesAll: boolean) {
+  if (!movesAll) {
     const { earliestMonth, proposedMonth } = firstMonthChoice(db)
-    return { earliestMonth, monthCount: 4, startMonth: proposedMonth, movesAll: false }
+    return { earliestMonth, monthCount: 4, startMonth: proposedMonth, movesAll }
   }
   const [startMonth, month] = [startOfGroup(db), presentMonth(db)]
   const apart = Math.abs(monthIndexOfKey(startMonth) - monthIndexOfKey(month))
@@ -77,6 +78,6 @@ function monthChoice(db: AppDatabase) {
     earliestMonth: [startMonth, month].sort()[0],
     monthCount: Math.max(4, apart + 1),
     startMonth,
-    movesAll: true,
+    movesAll,
   }
 }
