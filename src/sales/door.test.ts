@@ -75,6 +75,15 @@ test('the list keeps to its period, or to a search of all days, and to the outle
   expect(await actionsOf(shop, sales[4].id)).toBe('Transaksi ini milik outlet lain — di luar akses Anda')
 })
 
+test('a payment is found by the number on its receipt', async () => {
+  const group = await aGroup()
+  const { saleId } = fillWithKnownThings(group)
+  const sql = 'SELECT number FROM bill_payments WHERE sale_id = ?'
+  const receipt = queryOne<{ number: string }>(group.db, sql, [saleId])!
+  const { rows } = await group.ask('sales', 'list', 'yesterday', receipt.number.toLowerCase())
+  expect(rows.map(({ id }) => id)).toEqual([saleId])
+})
+
 test('a sale offers what can still be done with it', async () => {
   const shop = await aShop()
   const [kept, returned] = [shop.receive(paid(1000)), shop.receive(paid(2000))]

@@ -39,6 +39,7 @@ type ListedSale = Pick<Row<'sales'>, 'id' | 'number' | 'at' | 'status' | 'grand_
   unverified: number
 }
 
+/** Receipts are searched only for what may be the number of one: that takes as long as all the rest. */
 function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query: string): ListedSale[] {
   const scope = restrictedLocationIds(db, user.id)
   const payers = query ? customersNamed(db, query) : []
@@ -49,7 +50,8 @@ function salesListRows({ db, user }: ServiceContext, period: SalesPeriod, query:
        (SELECT count(*) FROM payments p WHERE p.sale_id = s.id AND +p.verification_status IN ('PENDING', 'MISMATCH')) AS unverified
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE s.at >= ?1 AND s.at < ?2 AND (s.number LIKE ?3 OR s.note LIKE ?3
-         OR s.customer_id IN (SELECT value FROM json_each(?6)))
+         OR s.customer_id IN (SELECT value FROM json_each(?6))
+         OR s.id IN (SELECT sale_id FROM bill_payments WHERE ?3 GLOB '*[0-9][0-9][0-9]*' AND number LIKE ?3))
        AND ${inTheseBooks(db, 's.location_id')}
        AND (?4 IS NULL OR coalesce(s.location_id, ?5) IN (SELECT value FROM json_each(?4)))
      ORDER BY s.at DESC, s.rowid DESC LIMIT ${MOST_ROWS}`,
