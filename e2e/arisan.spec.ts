@@ -42,6 +42,23 @@ test('a circle that only wants an arisan pastes its members, and holds its first
   await page.getByTestId('round-payout-ok').click()
   await expect(page.getByTestId('round-winner')).toContainText(`Sudah diserahkan kepada${winner}`)
   await expect(page.getByTestId('round-payout-ok')).toBeHidden()
+
+  await expect(page.getByText('Salah nama? Ketuk "Serah dana", lalu batalkan.')).toBeInViewport()
+  await page.getByTestId(/^round-expense-/).click()
+  await page.getByTestId('expense-cancel').click()
+  await page.getByTestId('bill-ask-text').fill('Salah nama')
+  await page.getByTestId('bill-ask-ok').click()
+  await expect(page.getByTestId('expense-state')).toContainText('Dibatalkan')
+  await goBack(page)
+  await page.getByTestId('round-swap').click()
+  const other = names.find(name => name !== winner)!
+  await page.getByTestId('round-choice').getByText(other).click()
+  await page.getByTestId('bill-ask-text').fill('Salah nama')
+  await page.getByTestId('bill-ask-ok').click()
+  await expect(page.getByTestId('round-winner')).toContainText(other)
+  await page.getByTestId('round-payout').click()
+  await page.getByTestId('round-payout-ok').click()
+  await expect(page.getByTestId('round-payout-ok')).toBeHidden()
   await goBack(page)
   await goBack(page)
   await expect(page.getByTestId('home-cash')).toContainText('Rp50.000') // for the food

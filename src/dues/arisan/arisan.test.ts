@@ -161,7 +161,7 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
 
   env.session = as('CASHIER').user
   await expect(ask('cashbook', 'cancelExpense', expense, 'salah orang')).rejects.toThrow(
-    'tidak memiliki akses',
+    'Pemilik atau admin bisa membatalkannya',
   )
   expect(balances().total).toBe(50_000)
   env.session = context.user

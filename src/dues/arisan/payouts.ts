@@ -13,10 +13,10 @@ import { findOpenStaffShift } from '../../cash/shifts'
 import { insertAuditLog } from '../../core/audit-log'
 import { type AppDatabase, inTransaction } from '../../core/database'
 import { newId } from '../../core/ids'
-import type { ServiceContext } from '../../core/service-context'
+import { hasPermission, type ServiceContext } from '../../core/service-context'
 import { requireNotCollectorForOutflow } from '../../group/rights'
 import { parseBillPeriod } from '../../shared/bill-periods'
-import { newInvalidError, newNotFoundError } from '../../shared/errors'
+import { AppError, newInvalidError, newNotFoundError } from '../../shared/errors'
 import { arisanTexts } from '../../shared/labels/arisan'
 import { totalOf } from '../../shared/numbers'
 import { payMemberInvoices, shareKey } from '../bills/pay-member-invoices'
@@ -194,6 +194,9 @@ function deductDeposits(
   }
 }
 
+const depositsWereDeducted =
+  'Setoran pemenang ikut dipotong dari dana ini. Pemilik atau admin bisa membatalkannya.'
+
 /** Part of cancelling an expense: where it was a payout, all that came with it is undone, and the round is open again. */
 export function undoArisanPayout(context: ServiceContext, expenseId: string, reason: string): void {
   const { db } = context
@@ -202,7 +205,10 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   const arisan = listArisans(db).find(({ fund_id }) => fund_id === share.fund_id)
   if (!arisan) throw newNotFoundError('Arisan')
   const deductions = standingDeductions(db, arisan, share.id)
-  if (deductions.length > 0) openDuesAutoShift(context)
+  if (deductions.length > 0) {
+    if (!hasPermission(context, 'settings.manage')) throw new AppError('FORBIDDEN', depositsWereDeducted)
+    openDuesAutoShift(context)
+  }
   for (const paymentId of deductions) cancelBillPayment(context, paymentId, reason)
   const cutReturned = 'Potongan arisan dikembalikan (serah dana dibatalkan)'
   returnExpenseMove(context, 'arisanCut', expenseId, cutReturned)

@@ -5,6 +5,7 @@ import { askReason, confirmDialog } from '../../../page/dialogs/dialogs'
 import { pickFromList } from '../../../page/dialogs/pick-sheets'
 import { useAction } from '../../../page/door'
 import { useOneAtATime } from '../../../page/feedback'
+import { Note } from '../../../page/layout/text'
 import { FigureCard } from '../../../page/rows/figure-card'
 import { ListRow } from '../../../page/rows/list-row'
 import { RowGroup } from '../../../page/rows/row-group'
@@ -52,7 +53,7 @@ export function useChooseTurn({ id, winner, choices }: Round) {
 }
 
 export function RoundTurn({ round }: { round: Round }) {
-  const { winner, payout, order, isDrawnByHand, choices, canManage } = round
+  const { winner, payout, expenses, order, isDrawnByHand, choices, canManage } = round
   const draw = useDraw(round)
   const choose = useChooseTurn(round)
   const canChange = canManage && payout === undefined
@@ -67,6 +68,9 @@ export function RoundTurn({ round }: { round: Round }) {
           detail={slotLabel(winner.no)}
           testId="round-winner"
         />
+      )}
+      {winner && canManage && expenses.length > 0 && (
+        <Note>Salah nama? Ketuk "Serah dana", lalu batalkan.</Note>
       )}
       {(offersDraw || offersSwap) && (
         <ButtonRow>
