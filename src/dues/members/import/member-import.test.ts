@@ -146,6 +146,7 @@ test.each<[string, string, string[], string[]?]>([
     ['Saldo titipan Rp5.000'],
   ],
   ['nama;hp', 'Budi;0812345678 / 0813345678', [], ['Hanya nomor HP pertama yang dipakai']],
+  ['nama', 'Budi ✅ tf BCA', [], []],
   ['nama', 'Budi (lunas)', ['Nama "Budi (lunas)" berisi catatan bayar. Pindahkan ke kolom lunas_sampai.']],
   [
     'nama;ket',

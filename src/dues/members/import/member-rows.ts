@@ -15,7 +15,7 @@ import { plainName } from '../../../shared/text'
 import { parseDuesImportMoney, parseDuesImportMonth, parseFirstBilledMonth } from '../../ledger/import-cells'
 import { readOccupancy, readOccupant } from '../lists/occupants'
 import type { ListedMember } from '../lists/old-records'
-import { nameTellsOfPayment, remarkTellsOfPayment } from '../lists/payment-notes'
+import { nameTellsOfPayment, remarkTellsOfPayment, withoutPaidNotes } from '../lists/payment-notes'
 import { namesHouse, parseHouseCode, splitHouseCode } from '../member-codes'
 import { namePartColumns } from './member-sheet'
 
@@ -71,7 +71,7 @@ function readMemberDraft(facts: MemberImportFacts, cells: FieldRow, problems: st
   if (areHouses) draft.code = readHouseCode(facts, cells, problems)
   const nameParts = ['nama', ...namePartColumns.map(({ key }) => key)].map(key => importCellText(cells, key))
   const written = collectingCellErrors(problems, () =>
-    checkImportText(plainName(nameParts.filter(Boolean).join(' ')), 'Nama'),
+    checkImportText(plainName(withoutPaidNotes(nameParts.filter(Boolean).join(' '))), 'Nama'),
   )
   const occupant = readOccupant(written ?? '', areHouses ? 'RUMAH' : 'ORANG')
   draft.name = occupant.name && !occupant.occupancy ? written : occupant.name || undefined

@@ -66,6 +66,9 @@ test.each([
   ['Bu Mariam, guru SD Maritim', [], person],
   ['Edi - belum', ['PAYMENT_NOTE'], person],
   ['Edi (tf)', ['PAYMENT_NOTE'], person],
+  ['Edi tf BCA an. Siti', ['PAYMENT_NOTE'], person],
+  ['Edi Mei ✅ Juni ✅', ['PAYMENT_NOTE'], person],
+  ['Edi ✅ 2', ['NAME_DIGITS'], person],
   ['Bu Lunasari Bayu', [], person],
   ['A-5/6 Pak Gun', ['SEVERAL_HOUSES'], house],
   ['A9 & A10 Pak Gun', ['SEVERAL_HOUSES'], house],
@@ -73,6 +76,20 @@ test.each([
   ['A9 / RT05 Pak Gun', ['NAME_DIGITS'], house],
 ])('"%s" needs a look', (line, problems, read) => {
   expect(read(line).problems).toEqual(problems)
+})
+
+test.each([
+  ['A5 Budi ✅ tf BCA', 'Budi'],
+  ['A5 Budi ✔️ Mei', 'Budi'],
+  ['A5 Budi (✅ lunas, tunai 50rb 5/1) 🙏', 'Budi'],
+  ['A5 Budi ✅ 0812 3456 7890', 'Budi'],
+  ['A5 ✅ Mei', 'Mei'],
+  ['A5 Bu ✅ Mei', 'Bu Mei'],
+  ['A5 Lim Mei ✅', 'Lim Mei'],
+  ['A5 Mei Mei', 'Mei Mei'],
+  ['A5 Budi ✅ Permata Sari', 'Budi Permata Sari'],
+])('a tick and how was paid are no part of a name, and nothing else is lost: %s', (line, name) => {
+  expect(house(line)).toMatchObject({ name, problems: [] })
 })
 
 test('lines that say nothing are skipped, houses that come twice are told', () => {

@@ -2,11 +2,11 @@ import { writtenMonths } from '../../../shared/dates'
 import type { MemberKind } from '../../../shared/group-kinds'
 import type { Occupancy, PasteProblem } from '../../../shared/labels/members'
 import { normalizePhoneNational } from '../../../shared/phones'
-import { collapseSpaces, withoutSigns } from '../../../shared/text'
+import { collapseSpaces, personNameKey, withoutSigns } from '../../../shared/text'
 import { houseCode, namesHouse } from '../member-codes'
 import { joinedNumbers } from './list-lines'
 import { readOccupant } from './occupants'
-import { nameTellsOfPayment } from './payment-notes'
+import { nameTellsOfPayment, withoutPaidNotes } from './payment-notes'
 
 /*
  * Most groups hold their members as a message in a chat: a line for each, with a number or a bullet before it, and
@@ -50,9 +50,12 @@ export function parsePastedMembers(text: string, kind: MemberKind): PastedList {
   const rows: PastedMemberRow[] = []
   const skipped: number[] = []
   const seen = new Set<string>()
+  const withoutNotes = linesWithNumbers(withoutPaidNotes(text))
   for (const [index, line] of linesWithNumbers(text).entries()) {
     if (line.trim() === '') continue
-    const row = parseMemberLine(line, index + 1, kind)
+    const bare = parseMemberLine(withoutNotes[index], index + 1, kind)
+    // In "A5 ✅ Mei" lives Mei.
+    const row = personNameKey(bare?.name ?? '') ? bare : parseMemberLine(line, index + 1, kind)
     if (!row) {
       skipped.push(index + 1)
       continue
