@@ -40,7 +40,7 @@ test.each([
 test('an empty or a let house needs no name', () => {
   expect(house('C-3 (kosong)')).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-4 Ani, dikontrakkan')).toMatchObject({ name: 'Ani', occupancy: 'DIKONTRAKKAN' })
-  for (const text of ['C-4 rumah belum ditempati', 'C-4 (rumah dijual)'])
+  for (const text of ['C-4 rumah belum ditempati', 'C-4 (rumah dijual)', 'C-4 kosong ✅ Mei'])
     expect(house(text)).toMatchObject({ name: null, occupancy: 'KOSONG', problems: [] })
   expect(house('C-5 Bu Kosongwati')).toMatchObject({ name: 'Bu Kosongwati', occupancy: null })
 })

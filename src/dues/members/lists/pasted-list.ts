@@ -54,8 +54,9 @@ export function parsePastedMembers(text: string, kind: MemberKind): PastedList {
   for (const [index, line] of linesWithNumbers(text).entries()) {
     if (line.trim() === '') continue
     const bare = parseMemberLine(withoutNotes[index], index + 1, kind)
-    // In "A5 ✅ Mei" lives Mei.
-    const row = personNameKey(bare?.name ?? '') ? bare : parseMemberLine(line, index + 1, kind)
+    // In "A5 ✅ Mei" lives Mei, and in "A5 kosong ✅ Mei" nobody.
+    const isWhole = personNameKey(bare?.name ?? '') || bare?.occupancy === 'KOSONG'
+    const row = isWhole ? bare : parseMemberLine(line, index + 1, kind)
     if (!row) {
       skipped.push(index + 1)
       continue
