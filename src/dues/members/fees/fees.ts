@@ -215,13 +215,17 @@ export function applyFeeChangeToMembers(
     const firstMonth = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
     beginFees(db, { fromMonth, firstMonth, savedFeeId })
     const members = listBilledMembers(db)
-    const changes = members.flatMap(({ id }, index) => {
+    const changes = members.flatMap(({ id, schedule_id }, index) => {
       context.progress(index, members.length)
-      return takeSavedFees(context, id, fromMonth, savedFeeId) ?? []
+      const month = takeSavedFees(context, id, fromMonth, savedFeeId)
+      if (!month) return []
+      // Whose class had no price may lack the bill that others have.
+      const isOut = hasBills(db, `schedule_id = ? AND ${ISSUED_IN}`, schedule_id, month)
+      return isOut ? nextMonthKey(month) : month
     })
     const after = { from: fromMonth, members: changes.length }
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after })
-    return { members: changes.length, firstMonth: [firstMonth, changes.sort()[0] ?? ''].sort()[1] }
+    return { members: changes.length, firstMonth: changes.sort()[0] ?? firstMonth }
   })
 }
 
@@ -246,8 +250,9 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
   }
 }
 
-export const isMonthIssued = (db: AppDatabase, month: string): boolean =>
-  hasBills(db, `period = ? AND status NOT IN ${BEFORE_ISSUE}`, month)
+const ISSUED_IN = `period = ? AND status NOT IN ${BEFORE_ISSUE}`
+
+export const isMonthIssued = (db: AppDatabase, month: string): boolean => hasBills(db, ISSUED_IN, month)
 
 /** Bills that were only made because somebody paid ahead don't count. */
 export const hasBills = (db: AppDatabase, condition: string, ...values: string[]): boolean =>
@@ -268,8 +273,8 @@ export function applyDueDayToMembers(context: ServiceContext, fromMonth: string)
 }
 
 const listBilledMembers = (db: AppDatabase) =>
-  queryAll<{ id: string }>(
+  queryAll<{ id: string; schedule_id: string }>(
     db,
-    "SELECT id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
+    "SELECT id, schedule_id FROM vivov_members WHERE deleted_at IS NULL AND status = 'AKTIF' AND schedule_id IS NOT NULL AND location_id = ?",
     [requireStoreLocationId(db)],
   )

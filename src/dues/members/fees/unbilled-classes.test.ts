@@ -20,7 +20,7 @@ async function setPrice({ ask }: TestGroup, className: string) {
   const { classes, fees } = await ask('members', 'fees')
   const prices = Object.fromEntries(classes.map(({ id, name }) => [id, name === className ? 50_000 : 0]))
   const fee = { label: 'Iuran', mandatory: true, everyMonths: 1, prices }
-  await ask('members', 'applyFees', '2025-01', await ask('members', 'saveFee', fee, fees[0]?.id))
+  return ask('members', 'applyFees', '2025-01', await ask('members', 'saveFee', fee, fees[0]?.id))
 }
 
 test('a mosque whose pasted donors pay nothing learns it before they are saved, and wherever it waits for their bills', async () => {
@@ -68,4 +68,20 @@ test('houses of a class that came after the fees are missed while bills wait, un
   })
   await setPrice(group, 'Rumah dihuni')
   expect((await told(group)).missingPrices).toBeUndefined()
+})
+
+test('a price that came after the bills of others went out holds from the month for which it is said to', async () => {
+  const group = await aGroup()
+  const { ask, context } = group
+  setUpPricedHouses(context)
+  await ask('members', 'saveClass', { name: 'Rumah' })
+  importMembers(context, aTable('Kode;Golongan', 'A-1;Rumah', 'A-2;'))
+  const statuses = async () => {
+    await ask('bills', 'writeDrafts')
+    return (await ask('bills', 'ofMonth')).bills.map(({ status }) => status)
+  }
+  expect(await statuses()).toEqual(['READY'])
+  await ask('bills', 'issue', (await ask('bills', 'ofMonth')).bills[0].id)
+  expect(await setPrice(group, 'Rumah')).toEqual({ members: 2, firstMonth: '2025-01' })
+  expect(await statuses()).toEqual(['READY', 'ISSUED'])
 })
