@@ -136,7 +136,7 @@ const meanings: readonly ['SUM' | 'SIGNATURE' | 'OFFICE' | 'TITLE', RegExp][] = 
   ['OFFICE', /^(wakil )?(ketua|bendahara|sekretaris)( (rt|rw|dkm|arisan|umum|\d+))*$/],
   [
     'TITLE',
-    /^(kelompok|grup|blok|dasawisma|dawis|kloter|daftar|nama|peserta|anggota|warga|pengurus|arisan|iuran|periode|catatan|keterangan|alamat)( .*)?$/,
+    /^(kelompok|grup|blok|dasawisma|dawis|kloter|daftar|nama|peserta|anggota|warga|jamaah|donatur|pengurus|arisan|iuran|infa[kq]|periode|catatan|keterangan|alamat)( .*)?$/,
   ],
   ['TITLE', /^((yang|yg) )?(sudah|sdh|belum|blm)( (bayar|byr|lunas|setor|transfer)( .*)?)?$/],
   ['TITLE', /^(rt|rw|gang|gg|jalan|jl|lantai|wilayah|regu|tim) \d.*$/],

@@ -82,6 +82,7 @@ test.each<[GroupKind, string, string]>([
   ],
   ['KOMUNITAS', 'Minggu, 3 Januari 2027|Ani|Jumlahwati|Jumlah|Mengetahui,|Budi', '? Ani Jumlahwati ? ? ?'],
   ['KOMUNITAS', 'Sudah bayar:|Ani|Belum bayar:|Edi', '? Ani ? Edi'],
+  ['IBADAH', 'Donatur tetap:|Ani ✅|Infaq bulanan|Edi', '? Ani ? Edi'],
   ['LINGKUNGAN', 'Blok C4|no 25 Budi|no 26 Ani', '? ? ?'],
   ['LINGKUNGAN', 'A1 Budi|A2-3 Ani|Blok A5 no 6 Edi|B2/3 Joko', 'A-1 ? A5-6 B2-3'],
   ['LINGKUNGAN', 'A1 Budi|A2/1 Ani|A2/2 Edi', 'A-1 A2-1 A2-2'],
