@@ -82,6 +82,7 @@ test.each([
   ['A5 Budi ✅ tf BCA', 'Budi'],
   ['A5 Budi ✔️ Mei', 'Budi'],
   ['A5 Budi (✅ lunas, tunai 50rb 5/1) 🙏', 'Budi'],
+  ['A5 Budi ✅ sudah dapat (September)', 'Budi'],
   ['A5 Budi ✅ 0812 3456 7890', 'Budi'],
   ['A5 ✅ Mei', 'Mei'],
   ['A5 Bu ✅ Mei', 'Bu Mei'],

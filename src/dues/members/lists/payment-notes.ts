@@ -36,7 +36,8 @@ export const remarkTellsOfPayment = (remark: string): boolean =>
 
 const sum = '(?:rp[. ]*)?(?:\\d{5,6}|(?:\\d[.,])?\\d{1,3}(?:[.,]\\d{3}| ?(?:rb|ribu|k)))'
 const day = `(?:\\d{1,2} )?(?:${month})(?: 20\\d\\d)?|tgl \\d{1,2}|\\d{1,2}[/-]\\d{1,2}(?:[/-]\\d{2,4})?`
-const paid = `${done}|lunas|bayar|byr|setor|ok|via|lewat|ke|${ways}|${banks}|${day}|${sum}`
+/** Of a savings circle, also who has had the pot. */
+const paid = `${done}|lunas|bayar|byr|setor|dapat|dpt|menang|narik|ok|via|lewat|ke|${ways}|${banks}|${day}|${sum}`
 
 const marks = '✅☑✔✓√❌✖✗✘'
 
