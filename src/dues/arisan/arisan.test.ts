@@ -174,7 +174,7 @@ test('what the winner owes is taken out of the pot, and is owed again when the p
 })
 
 test('where shifts are kept, a payout whose cash was counted is only cancelled in a new shift', async () => {
-  const { context, ask } = group
+  const { context, env, ask, as } = group
   changeCashMode(context, 'SHIFT')
   openShift(context, 0)
   const { round } = firstRound([2, 3, 4])
@@ -183,6 +183,9 @@ test('where shifts are kept, a payout whose cash was counted is only cancelled i
   expect(await needsShift()).toBe(false)
   closeOwnShift(context, 0)
   expect(await needsShift()).toBe(true)
+  env.session = as('CASHIER').user
+  expect(await needsShift()).toBe(false) // she may not cancel it
+  env.session = context.user
   openShift(context, 0)
   expect(await needsShift()).toBe(false)
   await ask('cashbook', 'cancelExpense', expense, 'salah orang')

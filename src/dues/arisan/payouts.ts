@@ -197,6 +197,8 @@ function deductDeposits(
 const depositsWereDeducted =
   'Setoran pemenang ikut dipotong dari dana ini. Pemilik atau admin bisa membatalkannya.'
 
+const mayUndoDeductions = (context: ServiceContext): boolean => hasPermission(context, 'settings.manage')
+
 /** Part of cancelling an expense: where it was a payout, all that came with it is undone, and the round is open again. */
 export function undoArisanPayout(context: ServiceContext, expenseId: string, reason: string): void {
   const { db } = context
@@ -206,7 +208,7 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   if (!arisan) throw newNotFoundError('Arisan')
   const deductions = standingDeductions(db, arisan, share.id)
   if (deductions.length > 0) {
-    if (!hasPermission(context, 'settings.manage')) throw new AppError('FORBIDDEN', depositsWereDeducted)
+    if (!mayUndoDeductions(context)) throw new AppError('FORBIDDEN', depositsWereDeducted)
     openDuesAutoShift(context)
   }
   for (const paymentId of deductions) cancelBillPayment(context, paymentId, reason)
@@ -215,9 +217,13 @@ export function undoArisanPayout(context: ServiceContext, expenseId: string, rea
   reconcileArisanRounds(db)
 }
 
-/** Whether an officer has to open a shift before that: what the winner owed was cash of one that is closed. */
+/**
+ * Whether an officer has to open a shift before that: what the winner owed was cash of one that is closed. Who may not undo
+ * it would open one in vain.
+ */
 export function undoingNeedsShift(context: ServiceContext, expenseId: string): boolean {
   const { db } = context
+  if (!mayUndoDeductions(context)) return false
   const share = findPotShare(db, expenseId)
   const arisan = share && listArisans(db).find(({ fund_id }) => fund_id === share.fund_id)
   if (!arisan) return false
