@@ -13,7 +13,7 @@ const pair = { counter: 'Pak Budi', witness: 'Bu Sri' }
 const friday = { requestKey: 'form', box: 'JUMAT', sheets: { 100000: 1, 50000: 1 }, ...pair }
 
 test('a box is counted once, and put right by corrections alone', async () => {
-  const { db, as, context: owner } = await aGroup({ kind: 'IBADAH' })
+  const { db, ask, as, context: owner } = await aGroup({ kind: 'IBADAH' })
   const treasurer = as('CASHIER')
   const id = saveBoxCount(treasurer, friday)
   const changes = db.connection.totalChanges()
@@ -28,6 +28,7 @@ test('a box is counted once, and put right by corrections alone', async () => {
   const correction = correct(140_000)
   expect(() => correct(140_000)).toThrow('Jumlahnya sama dengan yang tercatat')
   expect(() => correct(1, correction)).toThrow('Hitungan kotak amal tidak ditemukan')
+  expect((await ask('boxes', 'list')).counts.find(count => count.id === id)?.correctedIdr).toBe(140_000)
   correct(160_000)
   const { accounts, funds, total } = computeVivovBalances(db)
   expect([accounts[0].balance, funds[0].balance, total]).toEqual([160_000, 160_000, 160_000])

@@ -58,6 +58,10 @@ export const listBoxCounts = (db: AppDatabase): BoxCount[] =>
     }
   })
 
+/** What the box held by the count and its corrections. */
+export const correctedAmount = (counts: readonly BoxCount[], { id, amountIdr }: BoxCount): number =>
+  counts.reduce((sum, other) => (other.correctionOf === id ? sum + other.amountIdr : sum), amountIdr)
+
 export interface BoxCountInput extends CountedMoney, CountingPair {
   /** The form's own: saved twice, the box counts once. */
   requestKey: string
@@ -110,14 +114,14 @@ export function correctBoxCount(context: ServiceContext, countId: string, input:
   const count = counts.find(({ id, correctionOf }) => id === countId && !correctionOf)
   if (!count) throw newNotFoundError('Hitungan kotak amal')
   if (input.amount === null || input.amount < 0) throw newInvalidError('Tulis jumlah yang benar')
-  const corrections = counts.filter(({ correctionOf }) => correctionOf === countId)
-  const diff = input.amount - corrections.reduce((sum, { amountIdr }) => sum + amountIdr, count.amountIdr)
+  const diff = input.amount - correctedAmount(counts, count)
   if (diff === 0) throw newInvalidError('Jumlahnya sama dengan yang tercatat')
   const reason = input.reason.trim()
   if (reason.length < 3) throw newInvalidError('Tulis alasan koreksi')
   rejectNik(reason)
   // Two phones that both put the count right make one correction.
-  const id = stableIdFromKey(`vivov-box-correction|${countId}|${corrections.length}`)
+  const corrections = counts.filter(({ correctionOf }) => correctionOf === countId).length
+  const id = stableIdFromKey(`vivov-box-correction|${countId}|${corrections}`)
   const fundId = count.fundId ?? firstActiveFundId(db)
   const correction = { ...count, ...checkCountingPair(input), id, fundId, amountIdr: diff }
 

@@ -4,14 +4,19 @@ import { canManageVivov, canSeeFinance } from '../../../../group/rights'
 import { todayKeyInZone } from '../../../../group/settings'
 import { periodKeyOf, previousPeriodKey } from '../../../../shared/periods'
 import { listActiveFunds } from '../../../ledger/funds'
-import { listBoxCounts } from '../box-counts'
+import { correctedAmount, listBoxCounts } from '../box-counts'
 
-export const loadBoxList = (context: ServiceContext) => ({
-  counts: listBoxCounts(context.db),
-  canCount: canManageVivov(context) && hasPermission(context, 'sales.checkout'),
-  /** For those who may read its report. */
-  lastWeek: canSeeFinance(context) ? lastWeekKey(context.db) : undefined,
-})
+export function loadBoxList(context: ServiceContext) {
+  const counts = listBoxCounts(context.db)
+  return {
+    counts: counts.map(count => ({ ...count, correctedIdr: correctedAmount(counts, count) })),
+    canCount: canManageVivov(context) && hasPermission(context, 'sales.checkout'),
+    /** For those who may read its report. */
+    lastWeek: canSeeFinance(context) ? lastWeekKey(context.db) : undefined,
+  }
+}
+
+export type ListedBoxCount = ReturnType<typeof loadBoxList>['counts'][number]
 
 export const lastWeekKey = (db: AppDatabase): string =>
   previousPeriodKey(periodKeyOf(todayKeyInZone(db), 'PEKAN'))

@@ -8,17 +8,18 @@ import { TextField } from '../../../../page/fields/text-field'
 import { Note } from '../../../../page/layout/text'
 import type { Close } from '../../../../page/stack/stack'
 import { m5Texts } from '../../../../shared/labels/cashbook'
-import type { BoxCorrectionInput, BoxCount } from '../box-counts'
+import type { ListedBoxCount } from '../answers/box-list'
+import type { BoxCorrectionInput } from '../box-counts'
 
-export function BoxCorrectionDialog({ count, close }: { count: BoxCount; close: Close<void> }) {
-  const { id, amountIdr, counterName, witnessName } = count
+export function BoxCorrectionDialog({ count, close }: { count: ListedBoxCount; close: Close<void> }) {
+  const { id, amountIdr, correctedIdr, counterName, witnessName } = count
   const { form, field } = useForm<BoxCorrectionInput>(
     { amount: amountIdr, reason: '', counter: counterName, witness: witnessName },
     'box-correction',
   )
   const correct = useAction('boxes', 'correct', { done: 'Koreksi tercatat', then: () => close() })
   const save = useOneAtATime(async () => {
-    const bringsMoney = (form.amount ?? 0) > amountIdr
+    const bringsMoney = (form.amount ?? 0) > correctedIdr
     if (!bringsMoney || (await guardMoneyInShift())) await correct(id, form)
   })
   return (

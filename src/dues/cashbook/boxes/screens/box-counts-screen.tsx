@@ -20,7 +20,7 @@ import { boxLabel, m5Texts } from '../../../../shared/labels/cashbook'
 import { formatRupiah } from '../../../../shared/money'
 import { periodLabel } from '../../../../shared/periods'
 import { openClosing } from '../../../closings/screens/closing-screen'
-import type { BoxCount } from '../box-counts'
+import type { ListedBoxCount } from '../answers/box-list'
 import { BoxCorrectionDialog } from './box-correction-dialog'
 import { openBoxCountForm } from './box-count-form'
 
@@ -72,7 +72,7 @@ function LastWeek({ week }: { week: string }) {
   )
 }
 
-function CountRow({ count, canCorrect }: { count: BoxCount; canCorrect: boolean }) {
+function CountRow({ count, canCorrect }: { count: ListedBoxCount; canCorrect: boolean }) {
   const { id, box, countedOn, counterName, witnessName, correctionOf, reason = '' } = count
   const amount = formatRupiah(count.amountIdr)
   const row = {
