@@ -16,6 +16,7 @@ import {
 } from '../dues/members/fees/fees'
 import { beginWith, startOfGroup } from '../dues/members/fees/group-start'
 import { addHousesInBatch, type HouseRange } from '../dues/members/house-batch'
+import { defaultFirstBilledMonth } from '../dues/members/members'
 import { currentGroupKind, currentMemberKind, isArisanGroupLocation } from '../group/group-kind'
 import { nextSort } from '../group/next-sort'
 import { requireVivovManage } from '../group/rights'
@@ -74,7 +75,9 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     // were put off, or dated later, go on waiting.
     if (fees.length > 0) applyFeeTemplates(context, fees)
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
-    if (movesDueDay || startMonth !== startOfGroup(db)) beginWith(context, startMonth)
+    // Nobody chose a month for the houses of earlier lists: each begins with the one after its list.
+    const before = [startOfGroup(db), isFirst ? defaultFirstBilledMonth(db) : ''].sort()[1]
+    if (movesDueDay || startMonth !== before) beginWith(context, startMonth, before)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'

@@ -69,11 +69,10 @@ export function startOfGroup(db: AppDatabase): string {
   return [firstFeeMonth(db), month ?? ''].sort()[1]
 }
 
-/** Does nothing once bills are out. */
-export function beginWith({ db, progress }: ServiceContext, month: string): void {
+/** Who begins later than `before` has a month of his own. Does nothing once bills are out. */
+export function beginWith({ db, progress }: ServiceContext, month: string, before: string): void {
   if (!isBeginning(db)) return
   refuseAfterPaidMonth(db, month)
-  const before = startOfGroup(db)
   const moved = (begins: string) => (begins <= before || begins < month ? month : begins)
   inTransaction(db, () => {
     for (const { id, startPeriod } of listFeeCatalog(db))
