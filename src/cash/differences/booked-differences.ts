@@ -50,8 +50,7 @@ export const listPublished = (db: AppDatabase, accountId: string | undefined): P
     db,
     `SELECT t.ref_id AS countId, 1 AS isPublished, t.account_id AS accountId, t.note, t.created_at AS publishedAt,
        m.value ->> 'at' AS countedAt, m.value ->> 'sum' AS sum, m.value ->> 'cause' AS cause,
-       c.period,
-       iif(t.direction = 'IN', t.amount, -t.amount) AS amount
+       c.period, iif(t.direction = 'IN', t.amount, -t.amount) AS amount
      FROM account_transactions t JOIN vivov_closings c ON c.id = t.ref_id
        JOIN json_each(c.actual_json, '$.measured') m ON m.key = t.account_id
      WHERE t.ref_type = 'vivov_close_diff' AND t.account_id = ?

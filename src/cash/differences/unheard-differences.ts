@@ -88,7 +88,8 @@ function takeBackIfBooked(context: ServiceContext, box: Box, counts: readonly Co
   // What it counted was beside the books also through records that are undone by now.
   const undone = undoneSince(db, box.drawer, counts[0].closed_at!)
   const booked = [unheard, unheard + undone].map(sum => findBooked(counts, sum)).find(some => some.length > 0)
-  // Where the newest has found nothing, that money isn't in the box: another count then found it too much by chance.
+  // Where the newest has found nothing, that money isn't in the box: another count then found it too much by chance. Asked
+  // last, as each answer reads all that the box ever held.
   const oneKnewAll =
     !counts[0].cash_diff && booked?.some(count => !count.isHandover && unheardInBox(db, box, count) === 0)
   if (booked && !oneKnewAll) takeBackUnlessPutRight(context, booked)

@@ -62,7 +62,7 @@ export interface DifferenceEntry extends Entry {
 }
 
 /** The id of what an entry tells of, from the entry's own; of a closing's difference with its account. */
-export const sourceOfEntry = (id: string): string => {
+export function sourceOfEntry(id: string): string {
   const [kind, source, account] = id.split(':', 3)
   return kind === 'diff' ? `${source}:${account}` : source
 }

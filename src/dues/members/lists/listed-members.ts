@@ -25,9 +25,10 @@ export function readListedMembers(
   chosenMonth?: string,
 ): (line: ListedMember) => ReadMember {
   const months = { chosenMonth, ...firstMonthChoice(db), feesBegin: firstFeeMonth(db) }
+  const members = loadVivovMembers(db)
   const arePersons = currentMemberKind(db) === 'ORANG'
-  const find = arePersons ? findListedPersons(db, lines) : findListedHouses(db)
-  const findAlike = arePersons ? findAlikePersons(db) : () => undefined
+  const find = arePersons ? findListedPersons(members, lines) : findListedHouses(members)
+  const findAlike = arePersons ? findAlikePersons(members) : () => undefined
   const readNumber = readListedNumbers(db)
   return line => {
     const member = find(line)
@@ -56,8 +57,8 @@ const wayToTellApart = ({ name, paidUntil, arrears, deposit }: ListedMember): st
     ? [`Ada beberapa ${name}. Bedakan namanya di aplikasi dan di file, lalu impor lagi.`]
     : []
 
-function findListedHouses(db: AppDatabase): (line: ListedMember) => VivovMember | undefined {
-  const houses = new Map(loadVivovMembers(db).map(house => [house.code.toUpperCase(), house]))
+function findListedHouses(members: readonly VivovMember[]): (line: ListedMember) => VivovMember | undefined {
+  const houses = new Map(members.map(house => [house.code.toUpperCase(), house]))
   return ({ code }) => houses.get(code ?? '')
 }
 

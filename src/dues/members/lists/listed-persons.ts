@@ -7,7 +7,7 @@ import { currentMemberKind } from '../../../group/group-kind'
 import { groupedBy } from '../../../shared/grouped'
 import { personNameKey } from '../../../shared/text'
 import { isSameNumber } from '../contacts'
-import { loadVivovMembers, type VivovMember } from '../members'
+import type { VivovMember } from '../members'
 
 /*
  * A list can't ask who somebody is. Whoever it brings is added under the name that stands there, and the officer sees
@@ -24,14 +24,14 @@ interface ListedPerson {
  * list. A number that one of two lacks makes no other person.
  */
 export function findListedPersons(
-  db: AppDatabase,
+  members: readonly VivovMember[],
   lines: readonly ListedPerson[],
 ): (line: ListedPerson) => VivovMember | 'NAMESAKES' | undefined {
-  const members = groupedBy(loadVivovMembers(db), ({ contactName }) => nameKey(contactName))
+  const known = groupedBy(members, ({ contactName }) => nameKey(contactName))
   const listed = groupedBy(lines, ({ name }) => nameKey(name ?? ''))
   return line => {
     const key = nameKey(line.name ?? '')
-    const namesakes = members.get(key) ?? []
+    const namesakes = known.get(key) ?? []
     if (!namesakes.some(member => mayBe(member, line))) return undefined
     const [member, ...others] = namesakes
     const isClear = others.length === 0 && listed.get(key)?.filter(other => mayBe(member, other)).length === 1
@@ -46,10 +46,12 @@ const mayBe = ({ contactPhone }: VivovMember, { phone }: ListedPerson): boolean 
  * Who of the members may be the person of a line all the same, though the list makes somebody new of it: "Bu Ani" beside
  * "Ani", or a number that was changed since. Whoever stands there twice is billed twice.
  */
-export function findAlikePersons(db: AppDatabase): (line: ListedPerson) => string | undefined {
+export function findAlikePersons(
+  members: readonly VivovMember[],
+): (line: ListedPerson) => string | undefined {
   const keyOf = (name: string) => personNameKey(name) || nameKey(name)
-  const members = new Map(loadVivovMembers(db).map(({ contactName }) => [keyOf(contactName), contactName]))
-  return ({ name }) => members.get(keyOf(name ?? ''))
+  const names = new Map(members.map(({ contactName }) => [keyOf(contactName), contactName]))
+  return ({ name }) => names.get(keyOf(name ?? ''))
 }
 
 /** What there is to say of a number in a list. */
