@@ -71,7 +71,10 @@ export function readHouse(
   const told = { ...fitted(db, house, line), ...(resident.name && settled), ...money }
   told.paidUntil = line.paidUntil ?? money.paidUntil
   // Its month is told where the line changes it.
-  const records = readOldRecords(told, ownMonth(firstMonth, months), { ...months, proposedMonth: firstMonth })
+  const records = readOldRecords(told, ownMonth(member, firstMonth, months), {
+    ...months,
+    proposedMonth: firstMonth,
+  })
   told.firstBilledMonth = records.firstMonth
   if (told.paidUntil && told.paidUntil < presentMonth(db)) told.paidUntil = undefined // no bill can ask for it
 
@@ -161,6 +164,12 @@ function fitted(db: AppDatabase, house: KnownHouse, line: ListedMember): ListedM
   return { ...line, occupancy, classId: isTaken ? line.classId : ownClass }
 }
 
-/** Whoever has paid ahead keeps her month when another is chosen for all. */
-const ownMonth = (firstMonth: string, { chosenMonth, proposedMonth }: ListMonths): string =>
-  chosenMonth && firstMonth <= proposedMonth ? chosenMonth : firstMonth
+/**
+ * Houses move along when a month is chosen for their list, but for those that have paid ahead. In a list of persons it is
+ * that of the newcomers.
+ */
+const ownMonth = (
+  { kind }: VivovMember,
+  firstMonth: string,
+  { chosenMonth, proposedMonth }: ListMonths,
+): string => (kind === 'RUMAH' && chosenMonth && firstMonth <= proposedMonth ? chosenMonth : firstMonth)

@@ -325,16 +325,39 @@ test('donors whose class pays nothing get another by a file months later, and ow
   expect(houses()).toEqual(['A-001 · Budi · 04 50', 'A-002 · Ani · 0812345678'])
 })
 
-test('whoever a list adds beside a member of almost the same name or another number is asked about before', async () => {
+test('whom a list adds is told beside those it knows, and asked about beside a member who may be the same', async () => {
   group = await aGroup({ kind: 'KOMUNITAS' })
-  paste('Bu Ani\nBudi 0812345678\nEdi')
-  const asked = (name: string) =>
-    `Dicatat sebagai orang baru. Sama dengan ${name}? Samakan nama dan nomornya dulu.`
-  expect(read('Nama;HP;Tunggakan', 'Ani;;85000', 'Budi;0813345678;', 'Edi;0814345678;', 'Joko;;')).toEqual([
-    `${asked('Bu Ani')}. Tunggakan awal Rp85.000`,
-    asked('Budi'),
-    '',
-    '',
+  paste('Bu Ani\nBudi 0812345678\nEdi\nJoko(pelajar)\nDewi Lestari')
+  const added = 'Dicatat sebagai orang baru'
+  const isSame = (name: string) => `Sama dengan ${name}? Samakan nama dan nomornya dulu.`
+  const list = [
+    ['Ani;;85000', `${added}. ${isSame('Bu Ani')}. Tunggakan awal Rp85.000`],
+    ['Budi;0813345678;', `${added}. ${isSame('Budi')}`],
+    ['Edi;0814345678;', ''],
+    ['Edi Santoso;;', added],
+    ['Joko;;', `${added}. ${isSame('Joko(pelajar)')}`],
+    ['Pak Dewi Lestari Putra;;', `${added}. ${isSame('Dewi Lestari')}`],
+    ['Jokowi;;', added],
+    ['Wati;0812345678;', 'Nomor telepon sudah dipakai pelanggan "Budi"'],
+  ]
+  const { rows } = planMemberImport(group.context, aTable('Nama;HP;Tunggakan', ...list.map(([line]) => line)))
+  expect(rows.map(({ problems, notes }) => [...problems, ...notes].join('. '))).toEqual(
+    list.map(([, told]) => told),
+  )
+  expect(read('Nama', 'Rina', 'Sari')).toEqual(['', ''])
+})
+
+test('the month that is chosen for a pasted list of persons is that of the newcomers', async () => {
+  group = await aGroup({ kind: 'KOMUNITAS' })
+  const prices = Object.fromEntries(listMemberClasses(group.db).map(({ id }) => [id, 50_000]))
+  const fee = { label: 'Kas', mandatory: true, everyMonths: 1, prices }
+  await group.ask('members', 'applyFees', '2025-01', await group.ask('members', 'saveFee', fee))
+  paste('Ani\nBudi', '2025-01')
+  expect(paste('Ani\nBudi\nJoko', '2025-02')).toBe(1)
+  expect(houses()).toEqual([
+    'A-001 · Ani · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-002 · Budi · 01 50 · 02 50 · 03 50 · 04 50',
+    'A-003 · Joko · 02 50 · 03 50 · 04 50',
   ])
 })
 

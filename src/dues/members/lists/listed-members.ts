@@ -28,7 +28,9 @@ export function readListedMembers(
   const members = loadVivovMembers(db)
   const arePersons = currentMemberKind(db) === 'ORANG'
   const find = arePersons ? findListedPersons(members, lines) : findListedHouses(members)
-  const findAlike = arePersons ? findAlikePersons(members) : () => undefined
+  const findAlike = arePersons ? findAlikePersons(members, lines) : () => undefined
+  // Beside rows of members that read alike, nobody would notice somebody new.
+  const tellsNewcomers = arePersons && lines.some(line => find(line))
   const readNumber = readListedNumbers(db)
   return line => {
     const member = find(line)
@@ -43,13 +45,15 @@ export function readListedMembers(
       return { ...rest, notes: [...notes, numberTakenText(takenBy)] }
     }
     const alike = member ? undefined : findAlike(line)
-    const asked = [...(alike ? [besideAlike(alike)] : []), ...(knownAs ? [numberKnownText(knownAs)] : [])]
+    const isNewcomer = !member && !takenBy && (tellsNewcomers || alike)
+    const asked = [
+      ...(isNewcomer ? ['Dicatat sebagai orang baru'] : []),
+      ...(alike ? [`Sama dengan ${alike}? Samakan nama dan nomornya dulu.`] : []),
+      ...(knownAs ? [numberKnownText(knownAs)] : []),
+    ]
     return { ...read, takenBy, notes: [...asked, ...read.notes] }
   }
 }
-
-const besideAlike = (name: string) =>
-  `Dicatat sebagai orang baru. Sama dengan ${name}? Samakan nama dan nomornya dulu.`
 
 /** Where their money hangs on it. */
 const wayToTellApart = ({ name, paidUntil, arrears, deposit }: ListedMember): string[] =>

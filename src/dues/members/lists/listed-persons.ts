@@ -5,7 +5,7 @@ import { customersWithNumber } from '../../../customers/customers'
 import { joinContact } from '../../../customers/families'
 import { currentMemberKind } from '../../../group/group-kind'
 import { groupedBy } from '../../../shared/grouped'
-import { personNameKey } from '../../../shared/text'
+import { collapseSpaces, personNameKey } from '../../../shared/text'
 import { isSameNumber } from '../contacts'
 import type { VivovMember } from '../members'
 
@@ -44,14 +44,23 @@ const mayBe = ({ contactPhone }: VivovMember, { phone }: ListedPerson): boolean 
 
 /**
  * Who of the members may be the person of a line all the same, though the list makes somebody new of it: "Bu Ani" beside
- * "Ani", or a number that was changed since. Whoever stands there twice is billed twice.
+ * "Ani", or a number that was changed since; and "Budi" beside "Budi Santoso", unless the list has both. Whoever stands
+ * there twice is billed twice.
  */
 export function findAlikePersons(
   members: readonly VivovMember[],
+  lines: readonly ListedPerson[],
 ): (line: ListedPerson) => string | undefined {
-  const keyOf = (name: string) => personNameKey(name) || nameKey(name)
+  // With a blank around each word, one key is a part of another by whole words only.
+  const keyOf = (name: string) =>
+    ` ${collapseSpaces((personNameKey(name) || nameKey(name)).replace(/[^\p{L}\p{M}\d]+/gu, ' '))} `
+  const listed = new Set(lines.map(({ name }) => keyOf(name ?? '')))
   const names = new Map(members.map(({ contactName }) => [keyOf(contactName), contactName]))
-  return ({ name }) => names.get(keyOf(name ?? ''))
+  const unlisted = [...names].filter(([known]) => !listed.has(known))
+  return ({ name }) => {
+    const key = keyOf(name ?? '')
+    return names.get(key) ?? unlisted.find(([known]) => known.includes(key) || key.includes(known))?.[1]
+  }
 }
 
 /** What there is to say of a number in a list. */

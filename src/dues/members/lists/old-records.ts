@@ -13,7 +13,7 @@ export interface ListedMember extends MemberDraft {
 }
 
 export interface ListMonths {
-  /** From when somebody wants the whole list billed. */
+  /** From when somebody wants the list billed, or of persons those who are new. */
   chosenMonth?: string
   proposedMonth: string
   /** Nobody gets a bill for the time before. */
