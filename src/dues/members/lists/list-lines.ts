@@ -125,6 +125,9 @@ const placeAndDay = new RegExp(
   'iu',
 )
 
+/** "Ket: …", "NB: …"; but "Ket Ming" and "N.B. Santoso" are persons, and "NB 2" a house. */
+export const remark = /^[^\p{L}\d]*(ket|nb) *[:.]/iu
+
 /** What whole lines are, in small letters and without marks. Names only resemble them: "Totalindo", "Jumlahwati". */
 const meanings: readonly ['SUM' | 'SIGNATURE' | 'OFFICE' | 'TITLE', RegExp][] = [
   ['SUM', new RegExp(`^((grand|sub) ?)?(jumlah|jml|jlh|total|saldo|rata-rata)( (\\d.*|(${sums})( .*)?))?$`)],
@@ -146,6 +149,7 @@ const meanings: readonly ['SUM' | 'SIGNATURE' | 'OFFICE' | 'TITLE', RegExp][] = 
 
 function meaningOf({ text }: ListLine) {
   if (placeAndDay.test(text)) return 'SIGNATURE'
+  if (remark.test(text)) return 'TITLE'
   const words = text
     .toLowerCase()
     .replace(/[^\p{L}\p{M}\d-]+/gu, ' ')

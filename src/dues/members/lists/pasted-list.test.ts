@@ -83,6 +83,7 @@ test.each([
   ['A5 Budi ✔️ Mei', 'Budi'],
   ['A5 Budi (✅ lunas, tunai 50rb 5/1) 🙏', 'Budi'],
   ['A5 Budi ✅ sudah dapat (September)', 'Budi'],
+  ['A5 Budi ✅ 5/1-50.000', 'Budi'],
   ['A5 Budi ✅ 0812 3456 7890', 'Budi'],
   ['A5 ✅ Mei', 'Mei'],
   ['A5 Bu ✅ Mei', 'Bu Mei'],
@@ -91,6 +92,26 @@ test.each([
   ['A5 Budi ✅ Permata Sari', 'Budi Permata Sari'],
 ])('a tick and how was paid are no part of a name, and nothing else is lost: %s', (line, name) => {
   expect(house(line)).toMatchObject({ name, problems: [] })
+})
+
+test.each([
+  ['Budi ✅ 081234 567890', '081234567890'],
+  ['Budi ✅ 628123 456789', '08123456789'],
+  ['Budi ✅ 50000', null],
+])('a telephone number behind a tick is no sum: %s', (line, phone) => {
+  expect(person(line)).toMatchObject({ name: 'Budi', phone, problems: [] })
+})
+
+test('a long row of dates behind a tick takes no time', () => {
+  expect(person(`Budi ✅ ${'5/1/25 mei, '.repeat(25)}x`).problems).toContain('NAME_DIGITS')
+})
+
+test('remarks are no members, whatever else stands in them', () => {
+  const text = 'Ket: ✅ sudah bayar\n- NB: A5 transfer ke 081234567890\nKet Ming\nN.B. Santoso'
+  expect(parsePastedMembers(text, 'ORANG')).toMatchObject({
+    rows: [{ name: 'Ket Ming' }, { name: 'N.B. Santoso' }],
+    skipped: [1, 2],
+  })
 })
 
 test('lines that say nothing are skipped, houses that come twice are told', () => {

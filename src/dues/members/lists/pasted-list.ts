@@ -4,7 +4,7 @@ import type { Occupancy, PasteProblem } from '../../../shared/labels/members'
 import { normalizePhoneNational } from '../../../shared/phones'
 import { collapseSpaces, personNameKey, withoutSigns } from '../../../shared/text'
 import { houseCode, namesHouse } from '../member-codes'
-import { joinedNumbers } from './list-lines'
+import { joinedNumbers, remark } from './list-lines'
 import { readOccupant } from './occupants'
 import { nameTellsOfPayment, withoutPaidNotes } from './payment-notes'
 
@@ -71,6 +71,7 @@ export function parsePastedMembers(text: string, kind: MemberKind): PastedList {
 
 /** What is found is taken out of the line; the name is what remains. */
 function parseMemberLine(written: string, line: number, kind: MemberKind): PastedMemberRow | undefined {
+  if (remark.test(written)) return undefined
   const isHouse = kind === 'RUMAH'
   const problems: PasteProblem[] = []
   let text = cleanLine(written)

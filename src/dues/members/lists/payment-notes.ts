@@ -34,16 +34,22 @@ export const nameTellsOfPayment = (name: string): boolean =>
 export const remarkTellsOfPayment = (remark: string): boolean =>
   payment.test(remark) || remark.search(until) === 0
 
-const sum = '(?:rp[. ]*)?(?:\\d{5,6}|(?:\\d[.,])?\\d{1,3}(?:[.,]\\d{3}| ?(?:rb|ribu|k)))'
-const day = `(?:\\d{1,2} )?(?:${month})(?: 20\\d\\d)?|tgl \\d{1,2}|\\d{1,2}[/-]\\d{1,2}(?:[/-]\\d{2,4})?`
+/** No telephone number. */
+const sum = '(?:rp[. ]*)?(?!0|628)(?:\\d{5,6}|(?:\\d[.,])?\\d{1,3}(?:[.,]\\d{3}| ?(?:rb|ribu|k)))'
+const day = `(?:\\d{1,2} )?(?:${month})(?: 20\\d\\d)?|tgl \\d{1,2}|\\d{1,2}[/-]\\d{1,2}(?:[/-](?!${sum}(?![\\p{L}\\d]))\\d{2,4})?`
 /** Of a savings circle, also who has had the pot. */
 const paid = `${done}|lunas|bayar|byr|setor|dapat|dpt|menang|narik|ok|via|lewat|ke|${ways}|${banks}|${day}|${sum}`
 
 const marks = '✅☑✔✓√❌✖✗✘'
 
-/** To the end of the line. A short number alone may be a house or a share. */
+const word = `[^\\p{L}\\d]*(?:${paid})(?![\\p{L}\\p{M}\\d])`
+
+/**
+ * To the end of the line. A short number alone may be a house or a share. Each word is read in one way (`(?=(…))\\1`): with
+ * two, a long row of dates would take ages.
+ */
 const noteBehindMark = new RegExp(
-  `\\(?[${marks}](?<=\\p{L}[^${marks}]*.)(?=.*(?:\\p{L}|\\d{3}))(?:[^\\p{L}\\d]*(?:${paid})(?![\\p{L}\\p{M}\\d]))+[^\\p{L}\\d]*$`,
+  `\\(?[${marks}](?<=\\p{L}[^${marks}]*.)(?=.*(?:\\p{L}|\\d{3}))(?:(?=(${word}))\\1)+[^\\p{L}\\d]*$`,
   'iu',
 )
 
