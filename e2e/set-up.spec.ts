@@ -95,6 +95,7 @@ test('a group that grows is asked from when a new fee counts, and gives its coll
   await setUpHouses(page, { A: 1, B: 1, C: 1 })
   await openSettings(page, 'setup')
   await expect(page.getByTestId('setup-month')).toBeInViewport()
+  await expect(page.getByTestId('setup-count')).toContainText('Rumah yang sudah ada tetap')
   await page.getByTestId('group-setup').getByRole('checkbox').first().check()
   await page.getByTestId('setup-save').click()
   await page.getByTestId('apply-ok').click()

@@ -116,6 +116,17 @@ test('so do those of lists on both sides of a month that ended', async () => {
   expect(generateDueDuesInvoices(context)).toHaveLength(2)
 })
 
+test('a first month that was chosen too late is put right for listed houses too', async () => {
+  const { context } = await aGroup()
+  moveClock('2024-12-30')
+  addPastedMembers(context, 'A1 Budi')
+  moveClock('2025-01-02')
+  addPastedMembers(context, 'A2 Ani')
+  runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-02' })
+  runVivovSetup(context, { ...neighbourhood, fees: [], houses: [], startMonth: '2025-01' })
+  expect(generateDueDuesInvoices(context)).toHaveLength(2)
+})
+
 test('whoever overlooked the first month chooses another until bills are out, and nobody pays twice', async () => {
   const { db, context, ask } = await aGroup()
   moveClock('2025-01-05')

@@ -77,7 +77,8 @@ export function runVivovSetup(context: ServiceContext, input: VivovSetupInput): 
     if (isFirst && fees.length > 0) applyFeeChangeToMembers(context, startMonth)
     // Nobody chose a month for the houses of earlier lists: each begins with the one after its list.
     const before = [startOfGroup(db), isFirst ? defaultFirstBilledMonth(db) : ''].sort()[1]
-    if (movesDueDay || startMonth !== before) beginWith(context, startMonth, before)
+    // The first set-up also brings earlier houses to its month: their fees would stay behind when it is put right.
+    if (isFirst || movesDueDay || startMonth !== before) beginWith(context, startMonth, before)
     if (movesDueDay) applyDueDayToMembers(context, startMonth)
     const ids =
       currentMemberKind(db) === 'RUMAH'
