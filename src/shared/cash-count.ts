@@ -142,7 +142,8 @@ function listCauses(booked: BookedCash, counted: number, gap: number): CauseOpti
     const left = then > 0 ? beyondCollectors(lastDay, counted) : then
     // Beside the answer that the books were put right, this one says that they weren't.
     const difference = !recordedSince && lastDay.explained.includes(then) ? 0 : left
-    causes.push({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}`, difference })
+    const stays = recordedSince && difference !== 0 ? `, tetap ${gapWord(difference)}` : ''
+    causes.push({ cause: 'LAST_DAY', label: `Dihitung ${lastDay.day}${stays}`, difference })
   }
   return [...causes, { cause: 'REAL', label: `Memang ${gapWord(gap)}`, difference: gap }]
 }

@@ -243,6 +243,15 @@ test.each<[string, DifferenceCause, string, () => unknown]>([
   expect(booked()).toBe(0)
 })
 
+test('whoever counted on the last evening is not asked by the same words whether the money is still missing', () => {
+  g.earn(120_000)
+  save(630_000, 'LAST_DAY')
+  g.spend(20_000)
+  expect(shown().asked).toEqual(['Sudah dibetulkan di buku kas', `${THEN}, tetap kurang`, 'Memang kurang'])
+  publish(630_000, 'RECORDED')
+  expect(booked()).toBe(0)
+})
+
 test('her answer to that holds until something else is recorded that may explain it', () => {
   save(625_000)
   twoExpensesAmongOthers()

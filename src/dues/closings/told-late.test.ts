@@ -32,8 +32,8 @@ const countOf = ({ cash }: Group, amount: number, cause?: DifferenceCause) => ({
 
 const inBox = ({ db, cash }: Group) => accountBalance(db, cash)
 
-/** Three houses were billed 50,000 in April, and again on 1 May. Answers their bills of a month. */
-function billThreeHouses({ context }: Group): (month: string) => string[] {
+/** Three houses were billed 50,000 for April, mostly in April, and for May on 1 May. Answers their bills of a month. */
+function billThreeHouses({ context }: Group, isLate = false): (month: string) => string[] {
   moveClock('2024-04-08')
   const fees = [{ code: 'keamanan', prices: { DIHUNI: 50_000 } }]
   runVivovSetup(context, {
@@ -43,7 +43,7 @@ function billThreeHouses({ context }: Group): (month: string) => string[] {
     houses: [{ block: 'A', first: 1, last: 3 }],
     startMonth: APRIL,
   })
-  issueReadyBills(context, generateDueDuesInvoices(context))
+  if (!isLate) issueReadyBills(context, generateDueDuesInvoices(context))
   moveClock('2024-05-01')
   issueReadyBills(context, generateDueDuesInvoices(context))
   return month =>
@@ -81,15 +81,21 @@ test.each<[string, string, number]>([
   expect(inBox(g)).toBe(800_000)
 })
 
-test("a payment of April's bill that she notes in May was in the box on the last evening", async () => {
-  const g = await aGroupAfterApril()
-  const bills = billThreeHouses(g)
-  moveClock('2024-05-03')
-  pay(g, bills(APRIL).slice(2))
-  pay(g, bills('2024-05').slice(1))
-  publishClosing(g.treasurer, APRIL, { count: countOf(g, 700_000, 'LAST_DAY'), ...skipping })
-  expect(inBox(g)).toBe(800_000)
-})
+test.each([
+  ['', false],
+  [', which went out in May,', true],
+])(
+  "a payment of April's bill%s that she notes in May was in the box on the last evening",
+  async (_, isLate) => {
+    const g = await aGroupAfterApril()
+    const bills = billThreeHouses(g, isLate)
+    moveClock('2024-05-03')
+    pay(g, bills(APRIL).slice(2))
+    pay(g, bills('2024-05').slice(1))
+    publishClosing(g.treasurer, APRIL, { count: countOf(g, 700_000, 'LAST_DAY'), ...skipping })
+    expect(inBox(g)).toBe(800_000)
+  },
+)
 
 test('money that nobody noted stays too much when one more has paid that sum since it was counted', async () => {
   const g = await aGroupAfterApril()
@@ -123,4 +129,15 @@ test.each<[DifferenceCause, string, number, number]>([
   checkClosingReport(g.chair, APRIL)
   publishClosing(g.treasurer, APRIL)
   expect(inBox(g)).toBe(left + 10_000)
+})
+
+test('a report with too much cash goes on, though a member pays that sum while the chair has it', async () => {
+  const g = await aGroupAfterApril()
+  const [bill] = billThreeHouses(g)('2024-05')
+  moveClock('2024-05-02')
+  sendClosingForReview(g.treasurer, APRIL, countOf(g, 700_000))
+  pay(g, [bill])
+  checkClosingReport(g.chair, APRIL)
+  publishClosing(g.treasurer, APRIL)
+  expect(inBox(g)).toBe(750_000)
 })
