@@ -3,7 +3,9 @@ import { write } from '../app/door'
 import type { AppEnv } from '../app/environment'
 import { copyErrorEntries } from '../app/error-log'
 import { openReception } from '../app/reception'
-import { queryAll } from '../core/database'
+import { insertRow, queryAll } from '../core/database'
+import { newId } from '../core/ids'
+import { nowIso } from '../core/time'
 import { listBackupFiles } from '../maintenance/backup/backups'
 import { AppError } from '../shared/errors'
 import { aBilledHouse } from '../testing/billed-house'
@@ -58,7 +60,7 @@ test('the jobs there are do their work on an empty phone and for every officer',
 })
 
 test('the bills of a month that began while the phone slept, or at midnight, are there at once', async () => {
-  const { env, context, db } = await aGroup()
+  const { env, context, db, files } = await aGroup()
   aBilledHouse(context, { code: 'A-1', scheduleId: 's1', startOn: '2025-02-10', fees: { keamanan: 50_000 } })
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -77,6 +79,13 @@ test('the bills of a month that began while the phone slept, or at midnight, are
   moveClock('2025-03-01T00:00')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(months()).toEqual(['2025-02', '2025-03'])
+
+  const proof = { id: newId(), payment_id: '', sale_id: '', source: 'CAMERA', purge_at: nowIso() }
+  insertRow(db, 'payment_proofs', { ...proof, taken_at: '', created_at: '', updated_at: '' })
+  files.put(`photos/${proof.id}.jpg`, new Uint8Array(1))
+  moveClock(new Date(Date.now() + 181 * 86_400_000).toISOString()) // by mistake, and for a minute
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(files.list('photos/')).toHaveLength(1)
 })
 
 test('the daily backup does not begin while somebody signs in or saves', async () => {
