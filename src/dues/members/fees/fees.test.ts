@@ -8,6 +8,7 @@ import { feeCycleLabel, nextTurn } from '../../../shared/fee-cycles'
 import { nextMonthKey } from '../../../shared/periods'
 import { aTable } from '../../../testing/files'
 import { aGroup, moveClock } from '../../../testing/group'
+import { setUpPricedHouses } from '../../../testing/priced-houses'
 import { issueReadyBills } from '../../bills/issue-bills'
 import { payMemberInvoices } from '../../bills/pay-member-invoices'
 import { quoteMemberPrepay } from '../../bills/prepayment'
@@ -18,7 +19,7 @@ import { endMember, reactivateMember } from '../member-end'
 import { changeMainContact } from '../move-in'
 import { createMemberFromForm } from '../save-member'
 import { updateVivovMember } from '../update-member'
-import { memberClassIdFor } from './classes'
+import { listMemberClasses, memberClassIdFor } from './classes'
 import {
   applyFeeChangeToMembers,
   type FeeEntryInput,
@@ -144,6 +145,23 @@ test('new prices reach the bills of all members from the chosen month on', async
     { period: '2025-01', total: 50_000 },
     { period: '2025-02', total: 60_000 },
   ])
+})
+
+test('where bills are out, the new price is said to begin when it does for most', async () => {
+  const { db, context, ask } = await aGroup()
+  const ids = setUpPricedHouses(context, [{ block: 'A', first: 1, last: 4 }])
+  importMembers(context, aTable('Kode;Golongan', 'B-1;Ruko')) // has no price yet
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  for (const memberId of ids.slice(1)) {
+    const ahead = { invoiceIds: [], monthsAhead: 1, amount: 50_000, method: 'CASH', key: memberId }
+    await ask('bills', 'pay', { memberId, ...ahead })
+  }
+  moveClock('2025-02-01')
+  issueReadyBills(context, generateDueDuesInvoices(context))
+  const [{ id, label }] = listFeeCatalog(db)
+  const prices = Object.fromEntries(listMemberClasses(db).map(({ id }) => [id, 60_000]))
+  saveFeeCatalogEntry(context, fee(label, { prices }), id)
+  expect(applyFeeChangeToMembers(context, '2025-02', id)).toEqual({ members: 5, firstMonth: '2025-03' })
 })
 
 test("one house's damaged terms keep no change of fees from the others, and are written anew", async () => {

@@ -1,4 +1,5 @@
 import { BEFORE_ISSUE, MADE_AHEAD } from '../../../billing/invoices'
+import { storedPeriods } from '../../../billing/schedules/schedule-runs'
 import { insertAuditLog } from '../../../core/audit-log'
 import {
   type AppDatabase,
@@ -18,6 +19,7 @@ import { requireVivovManage } from '../../../group/rights'
 import { presentMonth } from '../../../group/settings'
 import { newInvalidError, newNotFoundError } from '../../../shared/errors'
 import { type FeeCycle, feeCycles, isMonthly, nextTurn } from '../../../shared/fee-cycles'
+import { groupedBy } from '../../../shared/grouped'
 import { parseJsonObject } from '../../../shared/json'
 import { isWholeBetween } from '../../../shared/numbers'
 import { nextMonthKey } from '../../../shared/periods'
@@ -199,7 +201,7 @@ function feeCodeFromLabel(db: AppDatabase, locationId: string, label: string): s
 export interface FeeChange {
   /** How many members are billed otherwise than before. */
   members: number
-  /** The first month of whose bills that is true. */
+  /** With which month that begins: once its bills are out, for most of them. */
   firstMonth: string
 }
 
@@ -212,7 +214,8 @@ export function applyFeeChangeToMembers(
   requireVivovManage(context)
   const { db, user } = context
   return inTransaction(db, () => {
-    const firstMonth = isMonthIssued(db, fromMonth) ? nextMonthKey(fromMonth) : fromMonth
+    const isIssued = isMonthIssued(db, fromMonth)
+    const firstMonth = isIssued ? nextMonthKey(fromMonth) : fromMonth
     beginFees(db, { fromMonth, firstMonth, savedFeeId })
     const members = listBilledMembers(db)
     const changes = members.flatMap(({ id, schedule_id }, index) => {
@@ -220,13 +223,20 @@ export function applyFeeChangeToMembers(
       const month = takeSavedFees(context, id, fromMonth, savedFeeId)
       if (!month) return []
       // Whose class had no price may lack the bill that others have.
-      const isOut = hasBills(db, `schedule_id = ? AND ${ISSUED_IN}`, schedule_id, month)
-      return isOut ? nextMonthKey(month) : month
+      return storedPeriods(db, schedule_id).issued.has(month) ? nextMonthKey(month) : month
     })
     const after = { from: fromMonth, members: changes.length }
     insertAuditLog(db, user.id, 'VIVOV_FEES_APPLY', TABLE, { after })
-    return { members: changes.length, firstMonth: changes.sort()[0] ?? firstMonth }
+    // One whose class had no price doesn't speak for all whose bills are out.
+    const begins = isIssued ? mostFrequent(changes) : changes.sort()[0]
+    return { members: changes.length, firstMonth: begins ?? firstMonth }
   })
+}
+
+/** The earliest of several. */
+function mostFrequent(months: readonly string[]): string | undefined {
+  const alike = [...groupedBy([...months].sort(), month => month).values()]
+  return alike.sort((a, b) => b.length - a.length)[0]?.[0]
 }
 
 interface FeesBeginning {
