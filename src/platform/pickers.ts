@@ -30,13 +30,20 @@ export function chooseFile({ accept, camera }: FileWish): Promise<File | undefin
 
 /**
  * What was picked, as it is now: others may change the file meanwhile, and Chrome on Android reads one that lies in a cloud
- * only once. The browser keeps the copy, so that a large backup never fills the page's memory. The cloud may be out of reach.
+ * only once. The browser keeps the copy, so that a large backup never fills the page's memory. The cloud may be out of reach,
+ * or end in the middle without a word.
  */
-export const copyPicked = (file: Blob): Promise<Blob> =>
-  new Response(file.stream()).blob().catch(error => {
+export async function copyPicked(file: Blob): Promise<Blob> {
+  try {
+    const copy = await new Response(file.stream()).blob()
+    // A cloud may name no size.
+    if (copy.size < file.size) throw new Error(`${copy.size} of ${file.size} bytes`)
+    return copy
+  } catch (error) {
     const message = 'File ini tidak bisa dibaca. Simpan dulu di HP ini, lalu pilih lagi.'
     throw new AppError('FILE_UNREADABLE', message, String(error))
-  })
+  }
+}
 
 /** What was picked comes a moment after the page has the focus again. */
 export const FILE_COMES_WITHIN_MS = 1000
