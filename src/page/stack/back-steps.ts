@@ -25,6 +25,7 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
   let leaving = false
   let leavingSoon: ReturnType<typeof setTimeout> | undefined
   let cameBack = false // and hasn't tapped or typed anything since
+  let loadsAnew = false // likewise
   const surplus = () => history.count() - steps.count()
 
   function follow() {
@@ -34,7 +35,7 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
     place = history.count()
     // A step of our own would add up with a press that comes just then. What opens next may take over the entry, too.
     clearTimeout(leavingSoon)
-    leavingSoon = setTimeout(leaveSurplus, REACTION_MS)
+    if (!loadsAnew) leavingSoon = setTimeout(leaveSurplus, REACTION_MS)
   }
 
   function leaveSurplus() {
@@ -47,7 +48,10 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
   return {
     follow,
     /** The page is about to load anew: a step of our own would end that. */
-    stay: () => clearTimeout(leavingSoon),
+    stay() {
+      loadsAnew = true
+      clearTimeout(leavingSoon)
+    },
     moved() {
       leaving = false
       const isPress = history.count() < place // also one that came with a step of our own, and added up
@@ -59,6 +63,7 @@ export function createBackSteps(history: BrowserHistory, steps: Steps) {
     /** The person has tapped or typed, so that entries may be added again. */
     used() {
       cameBack = false
+      loadsAnew = false
       setTimeout(follow) // what the tap closes needs none
     },
   }

@@ -100,6 +100,22 @@ test.each([
   expect(showsAll()).toEqual(shown)
 })
 
+test('while the page loads anew, no step of its own ends that; with the next tap it has stayed', async () => {
+  const { layers, settle, tap, showsAll } = aBrowser()
+  let save = () => {}
+  void layers.push(close => {
+    save = close
+    return 'form'
+  })
+  await settle()
+  save()
+  layers.stay()
+  await settle(2000)
+  expect(showsAll()).toEqual(['', 1])
+  await tap()
+  expect(showsAll()).toEqual(['', 0])
+})
+
 test('replacing keeps what is below; closing all ends every page', async () => {
   const { layers, settle, showsAll } = aBrowser()
   const list = layers.push(() => 'list')
