@@ -19,6 +19,6 @@ const personWords = [
 ]
 
 export const nameTitles: readonly string[] = [
-  ...['name', 'nama_lengkap', 'nama_kk', 'nama_orang', 'nama_bapak', 'nama_suami'],
+  ...['name', 'nama_lengkap', 'nama_kk', 'nama_orang', 'nama_bapak', 'nama_suami', 'nama_donatur'],
   ...personWords.flatMap(word => [word, `nama_${word}`]),
 ]

@@ -66,7 +66,7 @@ export const boxMoneyRefusal = 'Uang ini dari hitungan kotak amal. Bila salah, p
 
 /** Beside income and gifts, for whoever finds the sales on the home. */
 export const wrongIncomeNote =
-  'Salah catat? Buka "Transaksi" di Beranda, pilih catatannya, lalu batalkan atau retur.'
+  'Salah catat? Cari catatannya di "Transaksi" di Beranda, lalu batalkan atau retur.'
 
 /** Shown for a collector to whom no blocks were given. */
 export const noBlocksNote = 'Belum dibatasi: Penagih melihat semua blok.'

@@ -45,7 +45,7 @@ export const ArisanTermsFields = ({ field, generalFundName }: Fields & { general
     <DateField
       {...field('firstOn')}
       label="Pertemuan pertama"
-      help="Sudah berjalan? Isi tanggal pertemuan pertama yang dulu, lalu catat putaran yang sudah lewat satu per satu, juga konsumsinya."
+      help="Sudah berjalan? Isi tanggal pertemuan pertama yang dulu, lalu catat putaran yang sudah lewat satu per satu. Catat konsumsi tiap putaran sebelum dananya diserahkan."
     />
     <SectionHeader title="Giliran" />
     <RadioRows {...field('order')} label="Giliran" options={asOptions(arisanOrders)} />

@@ -263,6 +263,11 @@ test.each<[string, string[], string]>([
     'Totalindo Jaya, Jumlahwati, ?, ?, ?',
   ],
   [
+    'remarks',
+    ['Donatur;Nama Donatur', 'Tetap;Ani', ';Ket: ✅ sudah bayar', ';NB: dibawa Jumat'],
+    'Ani, ?, ?',
+  ],
+  [
     'a place and a day below',
     [
       'Nama;HP',
@@ -391,6 +396,7 @@ test('usual titles are known, and a column with values that is not read is named
     'Nama Lengkap;Telp',
     'Nama KK;Nomor Telepon',
     'Penghuni;Handphone',
+    'Nama Donatur;No WA',
   ])
     expect(read(`Kode;${titles}`, 'C-1;Budi;0812345678')).toEqual(['Budi 0812345678'])
   expect(
