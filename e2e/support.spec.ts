@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { createGroup, goBack, lock, openSettings } from './steps'
+import { createGroup, goBack, lock, openSettings, owner } from './steps'
 import { test } from './with-server'
 
 /** Hands a message to the service worker, as the browser's push service would. */
@@ -67,6 +67,7 @@ test('an emergency shows on the phone while nobody is signed in', async ({ page,
     })
   await deliverPush(page, { type: 'vivov_emergency' })
   await lock(page)
+  await expect(page.getByTestId(`officer-${owner.username}`)).toBeVisible()
   expect(await notifications()).toEqual([])
   await deliverPush(page, { type: 'vivov_emergency' })
   await expect.poll(notifications).toEqual(['Kabar'])
