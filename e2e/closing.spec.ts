@@ -12,6 +12,7 @@ import {
   owner,
   passToTreasurer,
   recordIncome,
+  reload,
   setUpHouses,
   signIn,
 } from './steps'
@@ -135,7 +136,7 @@ test('a treasurer hands the books to the next, who is told that the owner sets t
   await expect(page.getByTestId('handover-finish')).toBeDisabled()
 
   const readAs = async (username: string, pin: string) => {
-    await page.reload()
+    await reload(page)
     await signIn(page, username, pin)
     await openSettings(page, 'officers')
     await page.getByText('Bendahara: Bu Ani ke Pak Dedi').click()

@@ -6,6 +6,7 @@ import {
   passToTreasurer,
   pickFile,
   recordIncome,
+  reload,
   setUpHouses,
   signIn,
 } from './steps'
@@ -92,7 +93,7 @@ test('a treasurer needs a supervisor to void, and to give cash back after the sh
   await expect(page.getByText('Isi username dan PIN supervisor')).toBeVisible()
   // Without a server the owner would never hear of it.
   await expect(page.getByTestId('void-request')).toBeHidden()
-  await page.reload()
+  await reload(page)
   await signIn(page, 'hendra', '5678')
 
   await page.getByTestId('home-shift').click()
@@ -100,7 +101,7 @@ test('a treasurer needs a supervisor to void, and to give cash back after the sh
   await page.getByTestId('shift-counted').fill('50000')
   await page.getByTestId('shift-close-ok').click()
   await expect(page.getByTestId('shift-close-ok')).toBeHidden()
-  await page.reload()
+  await reload(page)
   await signIn(page, 'hendra', '5678')
   await openSale()
   await expect(page.getByTestId('sale-block')).toHaveText(

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { enterSample, goOffline, lock, submitNewGroup } from './steps'
+import { enterSample, goOffline, lock, reload, submitNewGroup } from './steps'
 import { test as withServer } from './with-server'
 
 test('the sample is tried without a network, outlives a reload, and leaves nothing behind', async ({
@@ -11,7 +11,7 @@ test('the sample is tried without a network, outlives a reload, and leaves nothi
 
   await lock(page)
   await expect(page.getByText('PIN semua pengurus contoh: 9595')).toBeVisible()
-  await page.reload()
+  await reload(page)
   await page.getByTestId('nav-cash').click()
   await page.getByTestId('vivov-sample-exit').click()
 

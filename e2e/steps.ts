@@ -99,6 +99,12 @@ export async function recordIncome(page: Page, amount: number, method = 'CASH'):
   await expect(page.getByTestId('income-form')).toBeHidden()
 }
 
+/**
+ * A step back of the program's own may be on its way just then, as something has closed. It ends the reload, and people ask
+ * for it once more.
+ */
+export const reload = (page: Page): Promise<void> => expect(() => page.reload({ timeout: 30_000 })).toPass()
+
 /** Picks the officer on the sign-in screen and types the PIN; ends on the home. */
 export async function signIn(page: Page, username: string, pin: string): Promise<void> {
   await page.getByTestId(`officer-${username}`).click()

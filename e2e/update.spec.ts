@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { test as base, expect, type Page } from '@playwright/test'
 import { buildWithoutServer as buildA, buildWithServer as buildB } from './builds'
 import { startStaticHost } from './static-host'
-import { createGroup, downloadOf, goBack, openSettings, owner, signIn } from './steps'
+import { createGroup, downloadOf, goBack, openSettings, owner, reload, signIn } from './steps'
 
 // B is built after A, and so has the higher build number.
 const test = base.extend<{ host: Awaited<ReturnType<typeof startStaticHost>> }>({
@@ -51,7 +51,7 @@ test('a new version is offered, comes with one tap, and has the books and a back
     '</head>',
     `${ownAddition}</head>`,
   )
-  await page.reload()
+  await reload(page)
   await runs(page, buildA)
   await signIn(page, owner.username, owner.pin)
   await page.getByRole('button', { name: 'Perbarui' }).click()
@@ -60,7 +60,7 @@ test('a new version is offered, comes with one tap, and has the books and a back
 
   await context.setOffline(true)
   host.close()
-  await page.reload()
+  await reload(page)
   await signIn(page, owner.username, owner.pin)
   await expect(page.getByRole('heading', { name: 'RT 05 Melati' })).toBeVisible()
   await openSettings(page, 'backup')
@@ -81,11 +81,11 @@ for (const [what, file, content] of halfUploaded)
     await install(page)
     host.build = buildB
     host.files[file()] = content()
-    await page.reload()
+    await reload(page)
     await signIn(page, owner.username, owner.pin)
     await page.getByRole('button', { name: 'Perbarui' }).click()
     await expect(page.getByText('Pembaruan gagal dipasang.')).toBeVisible()
-    await page.reload()
+    await reload(page)
     await signIn(page, owner.username, owner.pin)
 
     delete host.files[file()]
@@ -105,7 +105,7 @@ test('a version that is too old blocks, lets only the owner take the books, and 
   const description = `stable/${feed.files[0].name}`
   host.files['stable/latest.json'] = JSON.stringify({ ...feed, version: '99', minVersion: '99' })
   host.files[description] = readFileSync(`${buildB}/${description}`, 'utf8')
-  await page.reload()
+  await reload(page)
   await expect(page.getByText('Aplikasi perlu diperbarui')).toBeVisible()
 
   await page.getByTestId('update-backup').click()
