@@ -106,24 +106,22 @@ test('houses that a list has brought begin with the month that the first set-up 
   expect(generateDueDuesInvoices(context)).toHaveLength(1)
 })
 
-test('so do those of lists on both sides of a month that ended', async () => {
+test.each([
+  ['at once', ['2025-01']],
+  ['after a later one', ['2025-02', '2025-01']],
+])('so do those of lists on both sides of a month that ended, where it is chosen %s', async (_, chosen) => {
   const { context } = await aGroup()
   moveClock('2024-12-30')
   addPastedMembers(context, 'A1 Budi')
   moveClock('2025-01-02')
   addPastedMembers(context, 'A2 Ani')
-  runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-01' })
-  expect(generateDueDuesInvoices(context)).toHaveLength(2)
-})
-
-test('a first month that was chosen too late is put right for listed houses too', async () => {
-  const { context } = await aGroup()
-  moveClock('2024-12-30')
-  addPastedMembers(context, 'A1 Budi')
-  moveClock('2025-01-02')
-  addPastedMembers(context, 'A2 Ani')
-  runVivovSetup(context, { ...neighbourhood, houses: [], startMonth: '2025-02' })
-  runVivovSetup(context, { ...neighbourhood, fees: [], houses: [], startMonth: '2025-01' })
+  for (const [run, startMonth] of chosen.entries())
+    runVivovSetup(context, {
+      ...neighbourhood,
+      fees: run === 0 ? neighbourhood.fees : [],
+      houses: [],
+      startMonth,
+    })
   expect(generateDueDuesInvoices(context)).toHaveLength(2)
 })
 

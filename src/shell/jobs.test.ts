@@ -59,7 +59,7 @@ test('the jobs there are do their work on an empty phone and for every officer',
   expect(files.list().map(({ path }) => path)).toEqual(['photos/arsip/a.jpg', 'vivov_photos/a.jpg'])
 })
 
-test('the bills of a month that began while the phone slept, or at midnight, are there at once', async () => {
+test('a month that began while the phone slept, or at midnight, has its bills at once; a wrong clock deletes no photo', async () => {
   const { env, context, db, files } = await aGroup()
   aBilledHouse(context, { code: 'A-1', scheduleId: 's1', startOn: '2025-02-10', fees: { keamanan: 50_000 } })
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'performance'] })

@@ -108,7 +108,7 @@ export function GroupSetupWizard({ close }: { close: Close<void> }) {
     },
     hasHouses && {
       title: 'Rumah per blok',
-      content: <SetupBlocks hasHouses={offer.hasMembers} value={blocks} onChange={setBlocks} />,
+      content: <SetupBlocks hasMembers={offer.hasMembers} value={blocks} onChange={setBlocks} />,
     },
     isBilled && {
       title: 'Mulai ditagih',

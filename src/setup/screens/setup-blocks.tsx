@@ -23,14 +23,14 @@ export const countHouses = (blocks: readonly TypedBlock[]): number =>
   typedRanges(blocks).reduce((sum, { first, last }) => sum + last - first + 1, 0)
 
 interface SetupBlocksProps {
-  /** The group has houses already. */
-  hasHouses: boolean
+  /** Some houses are there already. */
+  hasMembers: boolean
   value: readonly TypedBlock[]
   onChange: (blocks: TypedBlock[]) => void
 }
 
 /** The houses of a neighbourhood, as its officers know them: block by block, from the first number to the last. */
-export function SetupBlocks({ hasHouses, value, onChange }: SetupBlocksProps) {
+export function SetupBlocks({ hasMembers, value, onChange }: SetupBlocksProps) {
   const change = (changed: number, part: Partial<TypedBlock>) =>
     onChange(value.map((row, place) => (place === changed ? { ...row, ...part } : row)))
   const add = () =>
@@ -77,7 +77,7 @@ export function SetupBlocks({ hasHouses, value, onChange }: SetupBlocksProps) {
         Tambah blok
       </Button>
       <Note testId="setup-count">
-        {hasHouses
+        {hasMembers
           ? 'Rumah yang sudah ada tetap. Tambah blok hanya untuk yang belum ada.'
           : `${countHouses(value)} rumah. Nomor yang tidak ada, nama warga, dan golongan bisa diatur sesudahnya. Sudah punya daftar nama di WA atau Excel? Masukkan sesudah ini di tab Warga.`}
       </Note>

@@ -260,9 +260,8 @@ function beginFees(db: AppDatabase, { fromMonth, firstMonth, savedFeeId }: FeesB
   }
 }
 
-const ISSUED_IN = `period = ? AND status NOT IN ${BEFORE_ISSUE}`
-
-export const isMonthIssued = (db: AppDatabase, month: string): boolean => hasBills(db, ISSUED_IN, month)
+export const isMonthIssued = (db: AppDatabase, month: string): boolean =>
+  hasBills(db, `period = ? AND status NOT IN ${BEFORE_ISSUE}`, month)
 
 /** Bills that were only made because somebody paid ahead don't count. */
 export const hasBills = (db: AppDatabase, condition: string, ...values: string[]): boolean =>

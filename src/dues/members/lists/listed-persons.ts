@@ -5,7 +5,7 @@ import { customersWithNumber } from '../../../customers/customers'
 import { joinContact } from '../../../customers/families'
 import { currentMemberKind } from '../../../group/group-kind'
 import { groupedBy } from '../../../shared/grouped'
-import { collapseSpaces, personNameKey } from '../../../shared/text'
+import { personNameKey } from '../../../shared/text'
 import { isSameNumber } from '../contacts'
 import type { VivovMember } from '../members'
 
@@ -53,7 +53,7 @@ export function findAlikePersons(
 ): (line: ListedPerson) => string | undefined {
   // With a blank around each word, one key is a part of another by whole words only.
   const keyOf = (name: string) =>
-    ` ${collapseSpaces((personNameKey(name) || nameKey(name)).replace(/[^\p{L}\p{M}\d]+/gu, ' '))} `
+    ` ${(personNameKey(name) || nameKey(name)).replace(/[^\p{L}\p{M}\d]+/gu, ' ').trim()} `
   const listed = new Set(lines.map(({ name }) => keyOf(name ?? '')))
   const names = new Map(members.map(({ contactName }) => [keyOf(contactName), contactName]))
   const unlisted = [...names].filter(([known]) => !listed.has(known))
